@@ -1,11 +1,14 @@
+#include "calibration/core/start/leftovers.h"
 #include "calibration/core/start/startup.h"
 #include "calibration/windows/main/maincalform.h"
 #include "calibration/windows/messages.h"
 #include "calibration/windows/setup/setupsystform.h"
 #include "platform/messages.h"
+#include "platform/processes/termination.h"
 #include "widgets/program.h"
 
 #include <QApplication>
+#include <QScopedValueRollback>
 
 TREVIK_PROGRAM_VERSION(2, 0, 0, 1);
 
@@ -33,6 +36,17 @@ Result<void> findSystem()
             });
     });
 }
+
+// Qt calls exit() when the screen is lost, as at a log-out. That ends what belongs to this thread first,
+// while the session and the static objects that a stop may need are still there.
+struct StopAtExit {
+    ~StopAtExit()
+    {
+        if (session)
+            switchOffAtExit(*session);
+    }
+    calibration::Session *session = nullptr;
+};
 
 int run(const QStringList &arguments)
 {
@@ -63,6 +77,9 @@ int run(const QStringList &arguments)
     const auto adapterLock = calibration::lockAdapter(session.tester);
     if (!adapterLock)
         return refuse(adapterLock.error());
+    thread_local StopAtExit stopAtExit;
+    const QScopedValueRollback whileOpen(stopAtExit.session, &session);
+    const platform::TerminationListener termination([] { std::exit(EXIT_SUCCESS); });
     calibration::TMainCalForm window(session);
     window.start(*faults);
     return QApplication::exec();

@@ -30,6 +30,8 @@ public:
     // closes.
     virtual bool mayDropEntries() { return true; }
     virtual void leave() {}
+    // Switches off what the operator drives here by hand.
+    virtual void stopByHand() {}
     // Before the program closes: what the operator has changed here and not saved. False keeps it open.
     virtual bool offerToSave() { return true; }
 

@@ -20,6 +20,7 @@ void onSignal(int)
 {
     const int error = errno;
     ::eventfd_write(asked, 1);
+    std::signal(SIGHUP, SIG_IGN); // a log-out sends it right behind SIGTERM
     errno = error;
 }
 
@@ -36,13 +37,20 @@ struct Watch {
         action.sa_handler = onSignal;
         action.sa_flags = SA_RESTART;
         ::sigaction(SIGTERM, &action, &before);
+        ::sigaction(SIGHUP, nullptr, &hangupBefore);
+        if (hangupBefore.sa_handler != SIG_IGN)
+            ::sigaction(SIGHUP, &action, nullptr);
     }
-    ~Watch() { ::sigaction(SIGTERM, &before, nullptr); }
+    ~Watch()
+    {
+        ::sigaction(SIGTERM, &before, nullptr);
+        ::sigaction(SIGHUP, &hangupBefore, nullptr);
+    }
     Q_DISABLE_COPY_MOVE(Watch)
 
     posix::Descriptor event{::eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)};
     QSocketNotifier notifier{event.get(), QSocketNotifier::Read};
-    struct sigaction before = {};
+    struct sigaction before = {}, hangupBefore = {};
 };
 
 } // namespace

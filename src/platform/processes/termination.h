@@ -13,7 +13,8 @@ void outliveReaders();
 // program without exit(): what is left to do then, such as stopping cells, would not be done.
 void exitWhenScreenIsLost();
 
-// The system asks a program to end before it switches the computer off, and when its service is stopped.
+// The system asks a program to end before it switches the computer off, when its service is stopped, and when
+// its terminal is closed, unless it was started to outlive that.
 // While this lives, the program doesn't end at once but has `onAsked` called on the UI thread. One at a time.
 class TerminationListener
 {

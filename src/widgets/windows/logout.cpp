@@ -47,14 +47,16 @@ void answerLogouts(QObject &owner, std::function<bool()> refuses, std::function<
         std::move(answer));
 }
 
-void closeBeforeLogout(QWidget &window, std::function<bool()> isUnsaved)
+void closeBeforeLogout(QWidget &window, std::function<bool()> isUnsaved, std::function<void()> comeToRest)
 {
     refuseLogouts(
         window,
         [isUnsaved = std::move(isUnsaved)] {
             return isUnsaved() && !platform::InstanceLock::isHeld(refusalLock());
         },
-        [&window] {
+        [&window, comeToRest = std::move(comeToRest)] {
+            if (comeToRest)
+                comeToRest();
             if (!QApplication::activeModalWidget()) // or that has to be answered first
                 window.close();
         });

@@ -2,6 +2,9 @@
 
 #include "boards/addresses.h"
 #include "platform/oneof.h"
+#include "platform/time/clock.h"
+
+#include <QScopedValueRollback>
 
 namespace calibration {
 namespace {
@@ -60,7 +63,9 @@ void BoardLink::close()
 void BoardLink::send(Request request)
 {
     m_requests.push_back(std::move(request));
-    if (!m_timer.isActive())
+    if (m_waitsForAnswers)
+        answerAll();
+    else if (!m_timer.isActive())
         m_timer.start(1ms);
 }
 
@@ -70,6 +75,24 @@ void BoardLink::clear()
     m_requests.clear();
     m_isSent = false;
     m_timer.stop();
+}
+
+void BoardLink::waitForAnswers()
+{
+    clear();
+    m_waitsForAnswers = true;
+}
+
+// Whoever is answered may send more.
+void BoardLink::answerAll()
+{
+    if (m_isWaiting)
+        return;
+    const QScopedValueRollback waiting(m_isWaiting, true);
+    while (!m_requests.empty()) {
+        look();
+        platform::sleepMs(1);
+    }
 }
 
 bool BoardLink::isOnUdp(int board) const
@@ -145,6 +168,8 @@ void BoardLink::finish(const Answer &answer)
         m_restUntil.setRemainingTime(request.rest, Qt::PreciseTimer);
     if (m_requests.empty())
         m_timer.stop();
+    if (m_waitsForAnswers && request.answered)
+        return request.answered(answer);
     // From outside the timer's own event, during which it doesn't tick: the asker may wait for the operator.
     if (request.answered) {
         QMetaObject::invokeMethod(

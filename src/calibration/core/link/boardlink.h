@@ -30,7 +30,7 @@ struct Request {
 };
 
 // The one way to the boards: one request at a time, in the order in which they were made. Nobody waits for
-// it; replies are looked for from the event loop.
+// it but the end of the program; replies are looked for from the event loop.
 class BoardLink
 {
 public:
@@ -47,6 +47,9 @@ public:
     // Forgets what has not been sent yet, and the reply that is still to come. Nobody is told.
     void clear();
     int generation() const { return m_generation; } // another one after each clear()
+    // For the end of the program, when no events come any more. From now on send() returns once its request
+    // is answered or given up. What has not been sent yet is forgotten.
+    void waitForAnswers();
 
     bool isOnUdp(int board) const;
 
@@ -54,6 +57,7 @@ private:
     boards::Wire &wireTo(boards::Station station);
     const platform::Endpoint *endpointOf(boards::Station station) const;
     void look();
+    void answerAll();
     void transmit();
     std::optional<Answer> takeReply();
     void finish(const Answer &answer);
@@ -65,6 +69,7 @@ private:
 
     std::deque<Request> m_requests; // the first one is under way
     bool m_isSent = false;
+    bool m_waitsForAnswers = false, m_isWaiting = false;
     int m_generation = 0; // of the requests since the last clear()
     QDeadlineTimer m_deadline, m_restUntil;
     std::chrono::milliseconds m_restAfterReply{1};

@@ -3,6 +3,8 @@
 namespace calibration {
 namespace {
 
+using namespace std::chrono_literals;
+
 struct Report {
     QStringList off, faults;
     int waiting = 1; // until all have been asked
@@ -23,6 +25,22 @@ struct Report {
         tell(faults.join("\r\n"));
     }
 };
+
+// Whether each board has answered. A silent one is asked for one channel only: it holds up the others' stops.
+bool stopDrivenChannels(Session &session)
+{
+    std::set<int> silentBoards;
+    for (const int channel : session.commands.drivenChannels()) {
+        const int board = session.tester.boardOf(channel);
+        if (silentBoards.contains(board) || !session.commands.checkChannel(channel))
+            continue;
+        session.commands.stop(channel, [&](const Result<void> &stopped) {
+            if (!stopped)
+                silentBoards.insert(board);
+        });
+    }
+    return silentBoards.empty();
+}
 
 } // namespace
 
@@ -46,6 +64,17 @@ void switchOffLeftovers(Session &session, std::function<void(const QString &)> t
         session.equipmentSteps,
         [=](const QString &name, const Result<void> &isOff) { report->note(name, isOff); });
     report->finish();
+}
+
+void switchOffAtExit(Session &session)
+{
+    session.link.waitForAnswers();
+    const QDeadlineTimer end(5s);
+    while (!stopDrivenChannels(session) && !end.hasExpired()) {
+    }
+    Sequence steps;
+    session.equipment.switchOffLeft(steps, [](const QString &, const Result<void> &) {});
+    steps.finish();
 }
 
 } // namespace calibration

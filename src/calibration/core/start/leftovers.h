@@ -9,4 +9,8 @@ namespace calibration {
 // nothing.
 void switchOffLeftovers(Session &session, std::function<void(const QString &)> tell);
 
+// The same as the program ends by exit(), when no events come any more. What can't be reached is left to the
+// next start.
+void switchOffAtExit(Session &session);
+
 } // namespace calibration

@@ -96,6 +96,40 @@ TEST_P(EverySystem, SwitchesOffWhatWasLeftOnAndSparesATest)
     EXPECT_TRUE(eventually([&] { return !isOn(5); }));
 }
 
+TEST_P(EverySystem, SwitchesOffWithoutEvents)
+{
+    CalibrationBench bench({.channels = 16, .systemType = GetParam(), .temperatures = false});
+    const auto driven = [&] {
+        return bench.board->with([](simulator::Board &each) {
+            return std::ranges::count_if(std::array{1, 3},
+                                         [&](int position) { return each.channel(position).amperes() != 0; });
+        });
+    };
+    for (const int channel : {1, 3}) {
+        must(obeyed([&](auto done) {
+            bench.session->commands.drive(
+                channel, {.control = ControlType::ConstantCurrent, .value = 0x8000, .isForRun = true}, done);
+        }));
+    }
+    ASSERT_TRUE(eventually([&] { return driven() == 2; }));
+    bench.session->commands.sendCalibrations({1, 3}); // under way
+    bench.board->setFaults({.lostRequests = 1});
+    switchOffAtExit(*bench.session);
+    EXPECT_EQ(driven(), 0);
+    EXPECT_FALSE(platform::fileExists(sample::sysPath + "\\Switched On.txt"));
+}
+
+TEST(ChannelOrders, LeaveASilentBoardsChannelsToTheNextStart)
+{
+    CalibrationBench bench;
+    for (int channel = 0; channel < 8; ++channel)
+        must(obeyed([&](auto done) { bench.session->commands.drive(channel, {}, done); }));
+    bench.board->setFaults({.silent = true});
+    const QByteArray noted = contentOf(sample::sysPath + "\\Switched On.txt");
+    switchOffAtExit(*bench.session);
+    EXPECT_EQ(contentOf(sample::sysPath + "\\Switched On.txt"), noted);
+}
+
 TEST(ChannelOrders, NeverReachAChannelThatHoldsATest)
 {
     using enum ChannelState;

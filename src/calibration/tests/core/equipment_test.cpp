@@ -145,6 +145,18 @@ TEST_F(CalibrationEquipmentTest, IsSwitchedOffAfterTheProgramWasKilled)
     EXPECT_TRUE(told.isEmpty());
 }
 
+TEST_F(CalibrationEquipmentTest, IsSwitchedOffWithoutEvents)
+{
+    for (const Equipment kind : {Equipment::AutoCalibrator, Equipment::AutoVSource}) {
+        settings().equipment.equipment = kind;
+        must(selectVoltage(2.5));
+        switchOffAtExit(session());
+        EXPECT_FALSE(platform::fileExists(sample::sysPath + "\\Switched On.txt")) << int(kind);
+        bench.load();
+    }
+    EXPECT_EQ(rig->source->with([](const auto &device) { return device.volts; }), 0);
+}
+
 TEST_F(CalibrationEquipmentTest, NamesTheDeviceThatDoesNotObey)
 {
     settings().equipment.equipment = Equipment::ModularAutoCalibrator;

@@ -1,13 +1,17 @@
 #include "calibration/tests/core/bench.h"
 #include "calibration/tests/core/states.h"
 #include "calibration/windows/main/maincalform.h"
+#include "platform/processes/programs.h"
 #include "records/channel.h"
+#include "testing/desktop.h"
 #include "testing/windows/windows.h"
 
 #include <QLabel>
 #include <QLineEdit>
 #include <QSpinBox>
 #include <QTabWidget>
+
+#include <csignal>
 
 using namespace calibration;
 using namespace test;
@@ -157,6 +161,48 @@ TEST(TheMainWindow, HasHelpOnF1AndTheNoiseTestOnCtrlF1)
     press(window, Qt::Key_F1, Qt::ControlModifier);
     EXPECT_TRUE(openWindow("TLeakageNoiseForm"));
     bench.session->link.clear();
+}
+
+// As the screen is lost, as a session's processes are ended, and as its programs are asked whether it may
+// end.
+class TheEnd : public testing::TestWithParam<const char *>
+{
+};
+
+INSTANTIATE_TEST_SUITE_P(OfTheSession, TheEnd, testing::Values("LostScreen", "Signals", "Question"),
+                         [](const auto &way) { return way.param; });
+
+TEST_P(TheEnd, LeavesNoChannelDrivenByHand)
+{
+    CalibrationBench bench;
+    putFile(sample::sysPath + "\\Tester_ID.txt", {}); // or the program would ask for it
+    const auto isDriven = [&] {
+        return bench.board->with([](simulator::Board &board) { return board.channel(0).isMaintained(); });
+    };
+    Desktop desktop;
+    QProcess program, hand;
+    for (QProcess *each : {&program, &hand})
+        each->setProcessEnvironment(desktop.environment);
+    program.start(platform::programPath("TrevikCalibration"), {});
+    hand.start("xdotool", {"search", "--sync", "--onlyvisible", "--name", "Setup and Calibration",
+                           "windowfocus", "--sync", "key", "alt+s"});
+    ASSERT_TRUE(hand.waitForFinished() && eventually(isDriven));
+    const QByteArray way = GetParam();
+    if (way == "Question") {
+        EXPECT_EQ(desktop.heard(), "restart 3");
+        desktop.logOut();
+        desktop.letAsk();
+        EXPECT_TRUE(eventually([&] { return !isDriven(); })) << "until somebody answers";
+        program.terminate(); // with the question open
+    } else if (way == "Signals") {
+        ::kill(pid_t(program.processId()), SIGTERM);
+        ::kill(pid_t(program.processId()), SIGHUP);
+    } else {
+        desktop.screen.kill();
+    }
+    EXPECT_TRUE(program.waitForFinished());
+    EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
+    EXPECT_FALSE(isDriven());
 }
 
 TEST(TheConfigurationFiles, AreAllCopied)

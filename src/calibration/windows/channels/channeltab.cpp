@@ -40,6 +40,7 @@ public:
     bool mayLeave() override { return !m_run->isRunning(); }
     bool mayDropEntries() override;
     void leave() override;
+    void stopByHand() override;
 
 private:
     Tester &tester() const { return session().tester; }
@@ -138,6 +139,12 @@ void ChannelTab::leave()
     session().commands.switchPanel(session().auxPanel, false);
 }
 
+void ChannelTab::stopByHand()
+{
+    if (m_run->isRunning())
+        m_run->StartStopMaintenanceClick();
+}
+
 // Steps pass over a channel that another one has taken over.
 void ChannelTab::ChannelNrChange(int number)
 {
@@ -165,8 +172,7 @@ bool ChannelTab::mayDropEntries()
 {
     if (!m_specs->isChanged())
         return true;
-    if (m_run->isRunning())
-        m_run->StartStopMaintenanceClick();
+    stopByHand();
     if (!widgets::mayLose("Channel settings", "Continue", widgets::Keeping::Set))
         return false;
     m_specs->showChannel(session().channel);
@@ -300,10 +306,7 @@ void ChannelTab::openEPC()
         [this] {
             auto *window = new TEPCmaintForm(session(), this);
             connect(window, &TEPCmaintForm::started, m_run, &RunPanel::startECC);
-            connect(window, &TEPCmaintForm::stopped, m_run, [this] {
-                if (m_run->isRunning())
-                    m_run->StartStopMaintenanceClick();
-            });
+            connect(window, &TEPCmaintForm::stopped, this, &ChannelTab::stopByHand);
             return window;
         },
         Qt::NonModal);

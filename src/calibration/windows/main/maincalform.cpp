@@ -93,9 +93,15 @@ TMainCalForm::TMainCalForm(Session &session) : m_session(session), m_pages(new Q
     makeMenus();
     makeStatusBar();
     makeTabs();
-    widgets::closeBeforeLogout(*this, [this] {
-        return m_session.run.isRunning() || m_session.ChangesMade || !unsavedConstants(m_session).empty();
-    });
+    widgets::closeBeforeLogout(
+        *this,
+        [this] {
+            return m_session.run.isRunning() || m_session.ChangesMade || !unsavedConstants(m_session).empty();
+        },
+        [this] {
+            if (Tab *tab = m_tabs[std::size_t(m_current)])
+                tab->stopByHand();
+        });
 }
 
 TMainCalForm::~TMainCalForm() = default;

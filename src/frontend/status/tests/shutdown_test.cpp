@@ -194,6 +194,7 @@ TEST_F(Shutdowns, AnUnattendedOneStopsTheCellsOfABoardThatWasAwayForAMoment)
 TEST_F(Shutdowns, FollowTheSystemsRequestToEndTheProgram)
 {
     std::raise(SIGTERM);
+    std::raise(SIGHUP); // as at a log-out
     QCoreApplication::processEvents(); // with the next ones the lost screen may end the program
     EXPECT_THAT(channelsIn(ShutDown), ElementsAre(1, 15));
     ASSERT_TRUE(lab.runUntil([] { return mainLoop().ended; }));
