@@ -127,6 +127,17 @@ bool hasBeenFormed(const QString &dataFile)
     return file.Status() != TReadDataFile::Open || !file.StatusNote().isEmpty() || file.GetNoBugs() != 0;
 }
 
+bool hasRested(const QString &dataFile)
+{
+    constexpr double longEnough = 3600;
+    TReadDataFile file(dataFile);
+    for (TTimeData point; file.LoadNextTimeData(point) == Delivered;) {
+        if (point.EndCode == endcode::endOfTest || point.TestTime >= longEnough)
+            return true;
+    }
+    return false;
+}
+
 FormCellData readCell(const QString &dataFile, int gradeStep)
 {
     TReadDataFile file(dataFile);

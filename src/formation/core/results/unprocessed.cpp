@@ -24,21 +24,30 @@ bool isFormationFile(const QString &name)
     return platform::extensionOf(name).mid(1).toInt() != 0;
 }
 
+enum class Use { Rest, Check, Charge };
+
 // In a subroutine and a waveform a charge may lie.
-bool hasCurrent(const records::StepParam &step)
+Use useOf(const records::StepParam &step)
 {
-    static const QStringList others{"",         "Rest",    "Pause",  "End",      "EnvChmbr", "AdvCycle",
-                                    "EndOnCyc", "I/O Out", "AC Imp", "AC Imp C", "Set SMB",  "Get SMB"};
+    static const QStringList checks{"AC Imp", "AC Imp C", "Set SMB", "Get SMB"},
+        rests{"", "Rest", "Pause", "End", "EnvChmbr", "AdvCycle", "EndOnCyc", "I/O Out"};
     const QString type = platform::trim(platform::fieldText(step.SType));
-    return !others.contains(type) && !type.startsWith("Do ") && !type.startsWith("Loop ");
+    if (checks.contains(type))
+        return Use::Check;
+    return rests.contains(type) || type.startsWith("Do ") || type.startsWith("Loop ") ? Use::Rest
+                                                                                      : Use::Charge;
 }
 
 // A tray that was stopped in the wrong place, or with bad contacts, has yet to get what its procedure gives.
+// A check counts whenever it was ended.
 bool isStepDone(const formats::FormationFile &tray, const QStringList &dataFiles)
 {
-    return std::ranges::none_of(tray.procedure | std::views::drop(1), hasCurrent)
-           || std::ranges::any_of(dataFiles,
-                                  [](const QString &file) { return !file.isEmpty() && hasBeenFormed(file); });
+    Use use = Use::Rest;
+    for (const records::StepParam &step : tray.procedure | std::views::drop(1))
+        use = std::max(use, useOf(step));
+    return use == Use::Check || std::ranges::any_of(dataFiles, [&](const QString &file) {
+               return !file.isEmpty() && (use == Use::Rest ? hasRested(file) : hasBeenFormed(file));
+           });
 }
 
 Result<void> replaceByMoving(const QString &from, const QString &to)

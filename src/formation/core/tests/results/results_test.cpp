@@ -216,15 +216,21 @@ TEST_F(EndedTrays, RepeatTheStepOfTheirRegimeWhenNoCellWasFormed)
     const Point begun{.number = 1, .volts = 3, .amps = 1};
     const Point stopped{.number = 2, .endCode = 192, .volts = 3.1, .amps = 1, .ampHours = 0.01};
     const Point rests{.number = 3, .mode = 4, .step = 2, .volts = 3.9};
+    const Point soaks{.number = 1, .mode = 4};
+    const Point takenAway{.number = 2, .mode = 30, .endCode = 192, .seconds = 10};
+    const Point stored{.number = 2, .mode = 30, .endCode = 192, .seconds = 80000};
+    const Point ended{.number = 2, .mode = 31, .step = 2, .endCode = 193, .seconds = 60};
     struct Case {
         const char *type;
         std::vector<Point> points;
         int step;
     };
-    for (const Case &c : {Case{"Charge", {}, 0}, Case{"Charge", {begun, stopped}, 0},
-                          Case{"Charge", {begun, rests}, 1}, Case{"Rest", {Point{.number = 1, .mode = 4}}, 1},
-                          Case{"AC Imp", {Point{.number = 1, .mode = 4}}, 1},
-                          Case{"SubRout", {Point{.number = 1, .mode = 4}}, 0}}) {
+    for (const Case &c :
+         {Case{"Charge", {}, 0}, Case{"Charge", {begun, stopped}, 0}, Case{"Charge", {begun, rests}, 1},
+          Case{"Rest", {}, 0}, Case{"Rest", {soaks, takenAway}, 0},
+          Case{"Rest", {soaks}, 0}, // the record of its stop is missing
+          Case{"Rest", {soaks, stored}, 1}, Case{"Rest", {soaks, ended}, 1},
+          Case{"AC Imp", {soaks, takenAway}, 1}, Case{"SubRout", {soaks}, 0}}) {
         platform::setField(tray.procedure[1].SType, QString(c.type));
         end("CELLS1.Tray.001");
         for (const QString &old : platform::findFiles(data, "CELLS1.*"))
