@@ -100,6 +100,28 @@ Result<formats::TrayRegime> checkRegime(const TShellSettings &settings, const Sy
     return regime;
 }
 
+// As those of a copy that failed. Other programs may write no last line end.
+bool endEarly(QByteArrayView data, const formats::TrayLoadFile &file)
+{
+    while (data.endsWith('\0')) // of UTF-16
+        data.chop(1);
+    const bool endWithCell =
+        !file.cells.empty() && file.cells.back().cell >= 0 && !file.cells.back().barcode.isEmpty();
+    return !endWithCell && !data.endsWith('\n') && !data.endsWith('\r');
+}
+
+// As in other programs. A single line for cell 0 tells nothing.
+bool isCountedFromZero(std::vector<formats::TrayLoadFile::Cell> cells,
+                       const Result<formats::TrayLayout> &layout)
+{
+    using Cell = formats::TrayLoadFile::Cell;
+    std::erase_if(cells, [](const Cell &cell) { return cell.cell < 0; });
+    return layout && cells.size() > 1 && std::ranges::find(cells, 0, &Cell::cell) != cells.end()
+           && std::ranges::all_of(cells, [&](const Cell &cell) {
+                  return cell.cell + 1 == layout->cellAt(cell.column + 1, cell.row + 1);
+              });
+}
+
 // Older tray loaders gave each channel a barcode, so that most of them belong to other cells.
 bool hasBarcodesBetweenCells(const formats::TrayLoadFile &file, int combined)
 {
@@ -129,6 +151,10 @@ Result<ScannedTray> loadScannedTray(const TShellSettings &settings, const System
     if (!content)
         return failure(content.error());
     const formats::TrayLoadFile file = formats::decodeTrayLoadFile(*content);
+    if (endEarly(*content, file))
+        return failure(
+            "The data of this TRAY end in the middle of a line. Copy its file once more, or scan its "
+            "cells again.");
     ScannedTray tray{
         .loadFile = *content, .cellBarcodes = barcodesFor(place, file), .loadDateTime = file.loadDateTime};
 
@@ -149,6 +175,13 @@ Result<ScannedTray> loadScannedTray(const TShellSettings &settings, const System
                     "of this TRAY. Start it where each of its cells has channels of its own.")
                 .arg(combined));
     if (regime.nextProcedure.isEmpty()) {
+        const QString layout = formats::trayLayoutPath(settings.SystemPath, place.TrayLayoutName);
+        if (isCountedFromZero(file.cells, formats::readTrayLayout(layout)))
+            return failure(
+                QString("The data of this TRAY count its cells from 0, and %1.QTD counts them from 1. "
+                        "Each cell would get the barcode of another one. Write the data anew, with "
+                        "the numbers of that tray layout.")
+                    .arg(place.TrayLayoutName));
         if (isCrowded)
             return failure(QString("In the data of this TRAY each channel has a barcode, but %1 channels "
                                    "make one cell. In the tray loader import %2.QTD as its tray layout, "

@@ -232,6 +232,35 @@ TEST_F(Regime, RefusesATrayWhoseFirstProcedureIsMissing)
                 HasSubstr("Form.000 is not on this tester"));
 }
 
+// As when it was copied in part. It would start with the last tray's procedure, or without names.
+TEST_F(Regime, RefusesATrayWhoseDataEndEarly)
+{
+    const QString file = "C:\\Codes\\Trays\\T17.TRAY";
+    const QByteArray whole = test::contentOf(file);
+    for (const char *last : {"Two.QRF", "Second", "2\t1"}) {
+        test::putFile(file, whole.left(whole.indexOf(last) + 2));
+        EXPECT_FALSE(scan()) << last;
+    }
+    // Other programs may leave out the last line end, or the cells.
+    for (const char *last : {"B-2", "Second.000\r\n"}) {
+        test::putFile(file, whole.left(whole.indexOf(last) + qsizetype(std::strlen(last))));
+        EXPECT_TRUE(scan()) << last;
+    }
+}
+
+TEST_F(Regime, RefusesATrayWhoseCellsAreCountedFromZero)
+{
+    const QString file = "C:\\Codes\\Trays\\T17.TRAY";
+    test::putFile(
+        file, "Tray load DateTime\tMonday\r\nCell\tCol\tRow\tBarcode\r\n0\t0\t0\tB-1\r\n1\t1\t0\tB-2\r\n");
+    EXPECT_FALSE(scan());
+    const QByteArray both = test::contentOf(file);
+    for (const char *other : {"0\t0\t0\tB-1\r\n", "1\t1\t0\tB-2\r\n"}) { // one alone may sit anywhere
+        test::putFile(file, QByteArray(both).replace(other, ""));
+        EXPECT_TRUE(scan()) << other;
+    }
+}
+
 // Its cells would get each other's grades. The tray layout's file tells, with which the tray starts.
 TEST_F(Regime, RefusesANewTrayWhoseCombinedChannelsHaveABarcodeEach)
 {
