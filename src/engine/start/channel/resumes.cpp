@@ -1,5 +1,6 @@
 #include "engine/start/channel/resumes.h"
 
+#include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/availability.h"
@@ -76,6 +77,12 @@ bool awaitsBoard(int channel, const Resume &resume)
            || (!resume.isLoaded && link::isCatchingUp(board));
 }
 
+// Not by the program itself, behind a reset.
+bool isBeingResumed(int channel)
+{
+    return isResumeDue(channel) && !resumes->at(channel).patience;
+}
+
 void noteResume(int channel)
 {
     (*resumes)[channel] = {shared().status[channel], link::standstillWishes(channel)};
@@ -119,8 +126,7 @@ Unit &resumesUnit()
 
 void resumeWithOthers(int channel)
 {
-    const bool isUnderWay = isResumeDue(channel) && !resumes->at(channel).patience;
-    if (!isUnderWay) // or else whoever is impatient would have it loaded again and again
+    if (!isBeingResumed(channel)) // or else whoever is impatient would have it loaded again and again
         noteResume(channel);
     *shared().startPending = records::wordTrue;
 }
@@ -187,6 +193,11 @@ bool resumeNextChannels()
         loads.emplace_back(channel, std::make_unique<Reload>(channel));
     loads.empty() ? startLoaded(loaded) : loadInTurns(loads, noteLoad, [](int) { return true; });
     return !waiting.empty() || !loaded.empty();
+}
+
+extern "C" quint8 IsBeingResumed(qint32 channel)
+{
+    return base::guarded(Place::ResumePosDLL, false, [&] { return isBeingResumed(channel); });
 }
 
 } // namespace engine::start

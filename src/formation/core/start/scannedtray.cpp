@@ -140,6 +140,12 @@ QStringList barcodesFor(const formats::TTrayPos &place, const formats::TrayLoadF
     return barcodes;
 }
 
+// Results are XML, which holds none of the control characters that part the fields of some codes.
+QString printedPart(QString barcode)
+{
+    return barcode.removeIf([](QChar letter) { return !letter.isPrint() || letter.isSpace(); });
+}
+
 } // namespace
 
 Result<ScannedTray> loadScannedTray(const TShellSettings &settings, const SystemState &state,
@@ -203,11 +209,12 @@ Result<ScannedTray> loadScannedTray(const TShellSettings &settings, const System
 
 QStringList newCells(const ScannedTray &tray, const SystemState &state, const formats::TTrayPos &place)
 {
-    QStringList cells;
-    for (qsizetype index = 0; index < tray.cellBarcodes.size() && !tray.formedCells.isEmpty(); ++index) {
+    QStringList cells, formed = tray.formedCells;
+    std::ranges::transform(formed, formed.begin(), printedPart);
+    for (qsizetype index = 0; index < tray.cellBarcodes.size() && !formed.isEmpty(); ++index) {
         const QString barcode = tray.cellBarcodes[index].trimmed();
         const auto channel = size_t(place.StartChannel + index);
-        if (!barcode.isEmpty() && !tray.formedCells.contains(barcode) && channel < state.cells.size()
+        if (!barcode.isEmpty() && !formed.contains(printedPart(barcode)) && channel < state.cells.size()
             && state.cells[channel].mayStart() && !state.isOutOfUse(place, int(channel)))
             cells << barcode;
     }

@@ -361,6 +361,20 @@ TEST_F(Regime, AsksAboutNoCellWhoseChannelIsOutOfUse)
     EXPECT_THAT(newCells(test::must(scan()), state, lab.layout.at(1, 1)), ElementsAre());
 }
 
+// The results are XML, which can't hold them.
+TEST_F(Regime, KnowsItsCellsByCodesWithControlCharacters)
+{
+    state.cells.resize(size_t(settings.MaxChannels) + 1);
+    const QString file = "C:\\Codes\\Trays\\T17.TRAY";
+    test::putFile(file, test::contentOf(file).replace("B-2", "B\x1D-2"));
+    run("A");
+    putResult("A", 1);
+    const QString result = "C:\\Push\\A.Tray.001.XML";
+    test::putFile(result, test::contentOf(result).replace("</TrevikFormFile>",
+                                                          "<Barcode>B-2</Barcode></TrevikFormFile>"));
+    EXPECT_THAT(newCells(test::must(scan()), state, lab.layout.at(1, 1)), IsEmpty());
+}
+
 TEST_F(Regime, RefusesATrayThatRuns)
 {
     state.trays[0].run = {.TestName = "A", .TrayBarcode = "T17.TRAY"};

@@ -4,6 +4,7 @@
 #include "platform/texts/text.h"
 
 #include <QScopeGuard>
+#include <QScopedValueRollback>
 
 namespace frontend {
 namespace {
@@ -18,6 +19,7 @@ void setStartNames(int channel, const QString &procedure, const QString &testNam
 
 void resumeRemotely(int channel)
 {
+    const QScopedValueRollback together(state().BatchResume, true);
     if (!needsReset(drivingChannel(channel)))
         ResumeChannel(channel);
 }

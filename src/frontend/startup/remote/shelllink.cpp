@@ -1,8 +1,10 @@
 #include "frontend/startup/remote/shelllink.h"
 
 #include "frontend/startup/boards/messages.h"
+#include "frontend/startup/engine/dll.h"
 #include "frontend/startup/remote/shellrequests.h"
 #include "frontend/startup/state/state.h"
+#include "platform/oneof.h"
 #include "records/status.h"
 
 #include <future>
@@ -45,6 +47,15 @@ void sendPendingOutputs()
         else
             link().hasMissedOutputs = true;
     }
+}
+
+// Cells that are resumed together stand until all are loaded, and need their contacts then.
+ChannelState shownState(int channel)
+{
+    using enum ChannelState;
+    const ChannelState state = stateOf(channel);
+    const bool stands = platform::isOneOf(state, Suspended, ShutDown, Problem);
+    return stands && dll::IsBeingResumed(channel) ? Starting : state;
 }
 
 } // namespace
@@ -107,7 +118,7 @@ void PublishAllChannels()
 
 void PublishChannel(int channel)
 {
-    const auto code = quint8(stateOf(channel));
+    const auto code = quint8(shownState(channel));
     VBSetChInfo(&link().handle, channel + 1, &state().status[channel]);
     SetStateInfo(&link().handle, channel + 1, &code);
 }

@@ -305,6 +305,33 @@ TEST(ShellLink, FlagsOutputsAlarmsAndTheWatchdog)
     EXPECT_TRUE(test::eventually([&] { return alarm == 20; }));
 }
 
+// The boards take their time for each, and meanwhile the notifier would report a tester that doesn't respond.
+TEST(ShellLink, TheCellsOfATrayAreResumedTogether)
+{
+    Laboratory lab;
+    lab.bind();
+    Partner shell;
+    QString resumed;
+    const test::StandIn resume(dll::ResumePosDLL, [&](int channel, qint16 waits) {
+        resumed += QString(waits ? "%1 " : "%1 alone ").arg(channel + 1);
+    });
+    for (const int number : {2, 5}) {
+        state().positions[number - 1].Stat = ChannelState::Suspended;
+        shell.ask(number, RemoteRequest::Resume);
+    }
+    serveShellFlags({});
+    EXPECT_EQ(resumed, "2 5 ");
+
+    // Until they start, the shell must keep their contacts closed, also where the others have ended.
+    const test::StandIn waiting(dll::IsBeingResumed, [](int channel) { return quint8(channel == 1); });
+    PublishAllChannels();
+    for (const auto &[number, shown] : {std::pair(2, ChannelState::Starting), {5, ChannelState::Suspended}}) {
+        quint8 state = 0;
+        GetStateInfo(&shell, number, &state);
+        EXPECT_EQ(ChannelState(state), shown);
+    }
+}
+
 TEST(RequestFolder, ATestIsStartedFollowedAndCleared)
 {
     Laboratory lab;

@@ -34,6 +34,7 @@ Notifier::Notifier(Settings settings, std::function<void(const QStringList &)> s
 {
     m_brokerCourier.setMaxThreadCount(1);
     m_mailCourier.setMaxThreadCount(1);
+    m_brokerSearch.setMaxThreadCount(1);
 }
 
 Notifier::~Notifier()
@@ -42,7 +43,7 @@ Notifier::~Notifier()
     if (!m_events.empty())
         report();
     // A connection that the broker ends calls this thread.
-    for (QThreadPool *courier : {&m_brokerCourier, &m_mailCourier})
+    for (QThreadPool *courier : {&m_brokerCourier, &m_mailCourier, &m_brokerSearch})
         platform::waitServingCalls([courier] { return courier->waitForDone(0); });
     QCoreApplication::sendPostedEvents(this); // what became of the last report is shown too
 }
@@ -95,8 +96,8 @@ void Notifier::tick(Clock::time_point now)
         && (now - m_lastEvent >= quietTime || m_events.size() >= mostEvents))
         report();
     else if (now - m_lastRepetition >= repetitionTime && isCourierFree
-             && m_mailCourier.activeThreadCount() == 0)
-        mailAgain(now);
+             && m_mailCourier.activeThreadCount() == 0 && m_brokerSearch.activeThreadCount() == 0)
+        tellAgain(now);
 }
 
 double Notifier::quietShare(Clock::time_point now) const
@@ -131,10 +132,15 @@ void Notifier::mail(Reporter reporter)
 }
 
 // After a power failure the tester may be up before the network.
-void Notifier::mailAgain(Clock::time_point now)
+void Notifier::tellAgain(Clock::time_point now)
 {
     m_lastRepetition = now;
     m_repetition = {};
+    if (m_settings.RabbitMQ.Enabled) {
+        m_brokerSearch.start([this, broker = m_settings.RabbitMQ, stop = m_repetition.get_token()] {
+            m_broker.sendAgain(broker, stop);
+        });
+    }
     m_mailCourier.start([this, now, reporter = reporter(), stop = m_repetition.get_token()]() mutable {
         std::erase_if(m_unsentMails,
                       [&](const UnsentMail &mail) { return now - mail.since > longestRepetition; });

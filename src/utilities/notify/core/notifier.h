@@ -47,7 +47,7 @@ private:
     bool noteEvent(const EventKind &event); // whether it is to be reported
     void report();
     void mail(Reporter reporter);
-    void mailAgain(Clock::time_point now);
+    void tellAgain(Clock::time_point now);
     void reportSilentTester();
     Reporter reporter();
 
@@ -64,7 +64,7 @@ private:
     std::vector<UnsentMail> m_unsentMails; // of the mail courier alone
     Clock::time_point m_lastRepetition;
     std::stop_source m_repetition; // the last one
-    QThreadPool m_brokerCourier, m_mailCourier;
+    QThreadPool m_brokerCourier, m_mailCourier, m_brokerSearch;
 };
 
 } // namespace notify

@@ -39,10 +39,10 @@ public:
         };
     }
 
-    bool open(const QString &host)
+    bool open(const QString &host, const std::stop_token &stop = {})
     {
         return !host.trimmed().isEmpty() && m_client.SetPort(port) && m_client.SetAddress(host)
-               && m_client.Connect().value_or(false);
+               && m_client.Connect(stop).value_or(false);
     }
 
     // The next frame that isn't a heartbeat; nothing when none came.
@@ -210,6 +210,7 @@ SendResult RabbitMQ::sendWaiting(const Broker &broker)
         return SendResult::Sent;
     const SendResult result = publishAll(broker, texts);
     const std::lock_guard lock(m_mutex); // others may have come meanwhile
+    m_isBrokerAway = result == SendResult::NoConnection || result == SendResult::NoAnswer;
     if (result == SendResult::Sent)
         m_messages.remove(0, texts.size());
     else if (const qsizetype surplus = m_messages.size() - mostWaiting; surplus > 0)
@@ -228,6 +229,17 @@ SendResult RabbitMQ::SendTestMessage(const Broker &broker, const QString &text)
     addMessage(text);
     const std::unique_lock sending(m_sending, std::try_to_lock);
     return sending ? sendWaiting(broker) : SendResult::InProgress;
+}
+
+void RabbitMQ::sendAgain(const Broker &broker, const std::stop_token &stop)
+{
+    {
+        const std::lock_guard lock(m_mutex);
+        if (!m_isBrokerAway || m_messages.isEmpty())
+            return;
+    }
+    if (Connection().open(broker.HostAddress, stop))
+        SendMessages(broker);
 }
 
 } // namespace notify

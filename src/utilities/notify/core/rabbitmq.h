@@ -3,6 +3,7 @@
 #include <QStringList>
 
 #include <mutex>
+#include <stop_token>
 
 namespace notify {
 
@@ -34,6 +35,9 @@ public:
     // thousands have come since. What comes while another thread sends is sent after that.
     SendResult SendMessages(const Broker &broker);
     SendResult SendTestMessage(const Broker &broker, const QString &text); // doesn't wait for another thread
+    // Sends what waits if nobody answered the last time; a broker that did has its reasons. Until one answers
+    // again, no other thread waits for this one, and `stop` ends it.
+    void sendAgain(const Broker &broker, const std::stop_token &stop);
 
 private:
     SendResult sendWaiting(const Broker &broker);
@@ -41,6 +45,7 @@ private:
     std::mutex m_sending;
     mutable std::mutex m_mutex;
     QStringList m_messages;
+    bool m_isBrokerAway = false;
 };
 
 } // namespace notify

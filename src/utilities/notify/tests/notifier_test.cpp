@@ -212,6 +212,24 @@ TEST_F(Notified, WhoeverWasNotReachedIsToldLater)
     EXPECT_TRUE(mail.contains("Code [0:75]")) << mail.toStdString();
 }
 
+TEST_F(Notified, ABrokerThatWasAwayIsToldLater)
+{
+    settings.RabbitMQ = {true, "127.0.0.1", "guest", "secret", "/", "alarms"};
+    start();
+    const std::vector log{test::eventOf(0, 66, 0)};
+    test::putLog(log, 0);
+    event(0, log[0]);
+    auto now = Notifier::Clock::now() + 10s;
+    notifier->tick(now);
+    EXPECT_TRUE(mails.next().contains("Code [0:66]"));
+    SimulatedBroker broker;
+    EXPECT_TRUE(test::eventually([&] {
+        notifier->takeWatchdog(); // or the silent tester would be the next alarm
+        notifier->tick(now += 1min);
+        return notifier->broker().waiting().isEmpty();
+    }));
+}
+
 TEST_F(Notified, ANotifierClosesWhoseBrokerHangsUp)
 {
     SimulatedBroker broker;

@@ -68,6 +68,8 @@ TEST(RabbitMQ, KeepsTheTextsWhenTheBrokerRefuses)
             << c.request.first << ' ' << c.request.second;
         broker.texts();
         broker.answers[c.request] = agreement;
+        client.sendAgain(local, {});
+        EXPECT_EQ(client.waiting().isEmpty(), c.result == SendResult::NoAnswer);
         EXPECT_EQ(client.SendMessages(local), SendResult::Sent);
         EXPECT_EQ(broker.texts(), QByteArrayList{"text"});
     }

@@ -187,10 +187,13 @@ TEST_F(RunningTest, IsResumedWithOthersUnlessItIsStoppedMeanwhile)
     ASSERT_TRUE(follows(Suspended));
     EXPECT_EQ(resumeWithOthers([] {
                   EXPECT_TRUE(link::runsOrWillRun(0)) << "an alarm would let it start";
+                  EXPECT_TRUE(IsBeingResumed(0));
                   ChStopDLL(0, wordTrue, 0);
+                  EXPECT_FALSE(IsBeingResumed(0));
               }),
               1);
     EXPECT_EQ(resumeWithOthers([] {}), 2);
+    EXPECT_FALSE(IsBeingResumed(0));
     EXPECT_TRUE(follows(Active));
 }
 
