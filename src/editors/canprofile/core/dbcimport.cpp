@@ -167,7 +167,7 @@ DbcSignals ImportDBC(const QStringList &lines)
     std::optional<qint64> message;
     bool isMessageHeard = false, isBehindNodes = false;
     for (const QString &each : lines) {
-        const QString line = trim(each);
+        const QString line = trim(QString(each).replace(u'\t', u' '));
         const QString key = QString(line).remove(u' ').toUpper();
         const bool isSignal =
             line.startsWith(u"SG_", Qt::CaseInsensitive) && line.size() > 3 && line[3].isSpace();
@@ -178,8 +178,8 @@ DbcSignals ImportDBC(const QStringList &lines)
         else if (key.startsWith(u"BO_")) {
             message = identifier(firstWord(QStringView(line).sliced(3)));
             isMessageHeard = isHeard(line);
-        } else if (isSignal && message) {
-            const std::optional<TSignal> signal = ParseSignal(line);
+        } else if (isSignal) {
+            const std::optional<TSignal> signal = message ? ParseSignal(line) : std::nullopt;
             if (!signal) {
                 found.unclear << firstWord(QStringView(line).sliced(3)).section(u':', 0, 0);
                 continue;

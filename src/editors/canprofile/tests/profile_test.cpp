@@ -115,6 +115,10 @@ TEST(DbcImport, TakesASignalHoweverItsBlanksStand)
         EXPECT_EQ(imported(signal),
                   (SignalRow{"200", "T", "2", "8", "0", littleEndian, isUnsigned, "X-40", "C", "", ""}))
             << signal;
+    const DbcSignals tabbed =
+        ImportDBC(dbcHead + QStringList{"BO_\t200\tCells:\t8\tPack", "\tSG_\tT\t:\t16|8@1+\t(1,-40)"});
+    ASSERT_EQ(tabbed.rows.size(), 1u);
+    EXPECT_EQ(tabbed.rows[0][Calculate], "X-40");
 }
 
 TEST(DbcImport, LeavesOutWhatTheTesterNeverHears)
@@ -129,11 +133,11 @@ TEST(DbcImport, LeavesOutWhatTheTesterNeverHears)
                       "Version 2\";", "BO_ 201 Long: 64 Pack", signal("InLong", "0|8@1+"),
                       "BO_ 3221225472 VECTOR__INDEPENDENT_SIG_MSG: 0 Vector__XXX", signal("Unsent", "0|8@1+"),
                       "BO_ 202 Last: 8 Pack", signal("Last", "63|8@0+"), signal("Unclear", "4000000000|8@0+"),
-                      signal("Empty", "0|0@1+")});
+                      signal("Empty", "0|0@1+"), "BO_ 0xCB Hex: 8 Pack", signal("InHex", "0|8@1+")});
     ASSERT_EQ(found.rows.size(), 2u);
     EXPECT_EQ(found.rows[0][Signal] + found.rows[1][Signal], "BehindItsLengthLast");
     EXPECT_EQ(found.unheard, (QStringList{"Beyond", "BeyondToo", "InLong", "Unsent"}));
-    EXPECT_EQ(found.unclear, (QStringList{"Unclear", "Empty"}));
+    EXPECT_EQ(found.unclear, (QStringList{"Unclear", "Empty", "InHex"}));
 }
 
 // The tester would take 2.8 V for 1,077,097,267.
