@@ -77,7 +77,10 @@ public:
         else
             m_hasWhole |= number.find_first_of("123456789") != number.npos;
     }
-    int unclearLine() const { return m_hasWhole && !m_beginDecimals ? m_unclearLine : 0; }
+    int unclearLine(bool hasDecimalCommas) const
+    {
+        return (m_hasWhole || hasDecimalCommas) && !m_beginDecimals ? m_unclearLine : 0;
+    }
 
 private:
     int m_unclearLine = 0;
@@ -156,6 +159,7 @@ tl::expected<Levels, ImportFailure> ImportWaveformText(QByteArrayView file, cons
     NumberedRows rows;
     const bool mayPointsPartThousands = platform::thousandsSeparator() == u".";
     PointsOfColumn points[2];
+    bool hasDecimalCommas = false;
     std::optional<Sample> previous;
     for (; !line.empty(); line = takeTextLine(rest), ++number) {
         const Fields fields = fieldsOf(line, format.separator);
@@ -170,15 +174,19 @@ tl::expected<Levels, ImportFailure> ImportWaveformText(QByteArrayView file, cons
         }
         previous = sample;
         rows.note(*sample, fields[2], format);
-        for (int column = 0; mayPointsPartThousands && column < 2; ++column)
-            points[column].note(fields[size_t(column)], number);
+        for (size_t column = 0; mayPointsPartThousands && column < 2; ++column) {
+            if (fields[column].find(',') != std::string_view::npos)
+                hasDecimalCommas = true;
+            else
+                points[column].note(fields[column], number);
+        }
     }
     if (rows.areNumbered() && !levels.empty())
         return fail(
             1, "The first column seems to number the rows. Leave only the time and the value in the file.",
             false);
     for (const PointsOfColumn &column : points) {
-        if (const int unclear = column.unclearLine())
+        if (const int unclear = column.unclearLine(hasDecimalCommas))
             return fail(unclear, "Illegal numbers in line ");
     }
     if (!levels.empty()) {

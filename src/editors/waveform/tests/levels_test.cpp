@@ -235,7 +235,9 @@ TEST(Import, TakesNoThousandsForDecimals)
     QLocale::setDefault(QLocale::German);
     const auto restored = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
     for (const char *sheet : {"Zeit,Leistung\n0,0\n10,900\n20,1.500\n30,-2.200\n",
-                              "Zeit\tLeistung\n0\t0\n10\t900\n20\t1.500\n30\t-2.200\n"})
+                              "Zeit\tLeistung\n0\t0\n10\t900\n20\t1.500\n30\t-2.200\n",
+                              "Zeit\tLeistung\n0\t0,5\n10\t900\n20\t1.500\n30\t12,5\n",
+                              "Zeit\tLeistung\n0,5\t0\n1\t0\n1,5\t1.500\n2\t2.200\n"})
         EXPECT_EQ(import(sheet), "Illegal numbers in line 4");
     EXPECT_EQ(import("0,0\n1,1.125\n2,2.375\n"), "C1.125 for 1, C2.375 for 1");
     EXPECT_EQ(import("0.000\t1.500\n1.000\t1.125\n2.000\t250.000\n"), "C1.125 for 1, C250 for 1");
