@@ -266,12 +266,13 @@ void RestoreDirectModeSetPoint(int channel)
     if (wantedStep(channel).step == 0 && data.LastSetPoint)
         compileLastSetPoint(channel);
     const int step = presentStep(channel), wanted = wantedStep(channel).step;
-    const bool isKnown = isOnBoard(channel), isRepeat = isKnown && data.LastSetTime > 0 && step > 1;
+    // It is sent again behind a load: a late reply may have passed for the answer to a write that got lost.
+    const bool isKnown = isOnBoard(channel) && data.LastSetTime > 0;
     if (wanted == 0 || (step == wanted && isKnown) || shared().status[channel].test_time <= firstRest
         || !mayBeSent(channel, isKnown))
         return;
     const SetPointResult result = sendSetPoint(channel);
-    if (isRepeat)
+    if (isKnown && step > 1)
         start::reportChannelEvent(channel, setPointRepeated, int(result), step, wanted);
 }
 

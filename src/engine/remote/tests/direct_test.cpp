@@ -1,4 +1,6 @@
+#include "engine/base/neighbours/exec.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/exec/supervision/procdata.h"
 #include "engine/link/polling/longwork.h"
 #include "engine/remote/direct/procedure.h"
 #include "engine/start/preparation/channeltarget.h"
@@ -116,6 +118,24 @@ TEST_F(Direct, AResumedChannelGoesOnWithItsLastSetPoint)
     driveWithFullCurrentAndThen(2);
     client.ask(Packet(6, 3, 0));
     EXPECT_NEAR(mostAfterResuming(), 2, 0.01);
+}
+
+// A late reply may pass for the answer to a write that got lost.
+TEST_F(Direct, AResumedChannelGetsItsSetPointAgainWhereItsBoardHasMissedIt)
+{
+    static simulator::SimulatedBoard *board;
+    switchOn(1, 1);
+    driveWithFullCurrentAndThen(2);
+    client.ask(Packet(6, 3, 0));
+    ASSERT_TRUE(reaches(0, Suspended));
+    board = simulatedBoards.front().get();
+    engine::neighbours::exec().noteChannelReloaded = [](int channel) {
+        engine::exec::noteChannelReloaded(channel);
+        board->setFaults({.lostBlocks = 1});
+    };
+    client.ask(Packet(6, 4, 0));
+    ASSERT_TRUE(eventually([&] { return amperes(0) > 0; }));
+    EXPECT_TRUE(flows(0, 2)) << amperes(0);
 }
 
 TEST_F(Direct, AResumedChannelGoesOnWithItsLastSetPointAlsoWhenItsClientWasSilent)
