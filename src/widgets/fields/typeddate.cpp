@@ -47,7 +47,8 @@ bool begins(QString name, const QString &word)
 // A half of the day may have a name of several words.
 bool isOfName(const QString &name, const QString &word)
 {
-    return std::ranges::any_of(name.split(u' '), [&](const QString &part) { return begins(part, word); });
+    return std::ranges::any_of(name.simplified().split(u' '),
+                               [&](const QString &part) { return begins(part, word); });
 }
 
 // Whether the word is of either half; it may be of both as long as it is typed.

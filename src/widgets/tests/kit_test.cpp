@@ -479,7 +479,7 @@ TEST(DateField, TakesADateThatIsPastedOverAllOfIt)
 
 TEST(TimeField, TakesBackWhatItShows)
 {
-    for (const char *region : {"fr_CA", "es_MX", "en_US", "de_DE", "sq_AL"}) {
+    for (const char *region : {"fr_CA", "es_MX", "es_CO", "en_US", "de_DE", "sq_AL"}) {
         QTimeEdit field({14, 30});
         field.setLocale(QLocale(region));
         field.setDisplayFormat(field.locale().timeFormat(QLocale::ShortFormat));
