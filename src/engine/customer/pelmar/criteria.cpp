@@ -60,4 +60,21 @@ TPelmarData criteriaOf(std::span<const formats::StepParamStr> rows)
     return data;
 }
 
+void takeCriteria(TPelmarData &data, std::span<const formats::StepParamStr> rows)
+{
+    const TPelmarData read = criteriaOf(rows);
+    const auto take = [](PelmarCriterion &known, const PelmarCriterion &now) {
+        if (!known.Calculated)
+            std::tie(known.Step, known.Oper, known.Value) = std::tie(now.Step, now.Oper, now.Value);
+    };
+    if (!data.SMB.Calculated)
+        data.SMB.ID = read.SMB.ID;
+    take(data.SMB, read.SMB);
+    take(data.DCIR, read.DCIR);
+    take(data.Capacity, read.Capacity);
+    take(data.Voltage, read.Voltage);
+    data.PassStep.Step = read.PassStep.Step;
+    data.FinalEndStep.Step = read.FinalEndStep.Step;
+}
+
 } // namespace engine::customer

@@ -56,4 +56,7 @@ struct TPelmarData {
 // Row 0 holds no step.
 TPelmarData criteriaOf(std::span<const formats::StepParamStr> rows);
 
+// The procedure of a test may change while that stands. What has been judged stays.
+void takeCriteria(TPelmarData &data, std::span<const formats::StepParamStr> rows);
+
 } // namespace engine::customer

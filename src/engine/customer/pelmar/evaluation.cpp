@@ -199,12 +199,24 @@ private:
     bool m_failed = false;
 };
 
+std::vector<formats::StepParamStr> rowsOf(const formats::TReadDataFile &file)
+{
+    std::vector<formats::StepParamStr> rows(1);
+    for (formats::StepParamStr row; file.GetTestStepStr(int(rows.size()), row) == formats::Delivered;)
+        rows.push_back(row);
+    return rows;
+}
+
 TPelmarData withPointsIn(const QString &path, TPelmarData data, quint32 before, const std::stop_token &stop)
 {
     formats::TReadDataFile file(path);
+    int section = -1;
     for (formats::TTimeData point; !stop.stop_requested()
                                    && file.LoadNextTimeData(point) == formats::Delivered
-                                   && point.RecNum < before;)
+                                   && point.RecNum < before;) {
+        const bool isOfSubroutine = point.SubLevelStr.contains(u'.');
+        if (file.headerIndex() != std::exchange(section, file.headerIndex()) && !isOfSubroutine)
+            takeCriteria(data, rowsOf(file));
         PointEvaluation({.step = point.StepNum - 1,
                          .RF2 = point.EndCode,
                          .volts = point.Voltage,
@@ -212,6 +224,7 @@ TPelmarData withPointsIn(const QString &path, TPelmarData data, quint32 before, 
                          .ampHours = point.Capacity},
                         data)
             .run();
+    }
     return data;
 }
 
@@ -289,6 +302,7 @@ void takeOverRecordedPoints()
     base::guarded(Place::PelmarEvaluation, [&]() -> Result<void> {
         const int channel = recorded.key();
         PelmarData(channel) = recorded.mapped().evaluated.get();
+        LoadPelmarData(channel); // its procedure may have changed behind those points
         for (const Point &point : recorded.mapped().later)
             followPoint(channel, point);
         return recorded.mapped().later.empty() ? Result<void>() : storeVerdict(channel);
@@ -319,19 +333,22 @@ void LoadPelmarData(int channel)
     if (!isPelmar())
         return;
     TPelmarData &data = PelmarData(channel);
+    const records::VBPositionData &position = shared().positions[channel];
     // The next test may begin before the screen's tick has seen the channel available.
-    const QString name = platform::trimmedText(shared().positions[channel].DataFileName);
-    if (data.Loaded && data.dataFileName == name)
-        return;
-    forget(channel);
-    if (!base::hasActiveDataFile(channel))
-        return;
-    data = criteriaOf(base::procRows(channel).text);
-    data.dataFileName = name;
-    data.Loaded = true;
+    const QString name = platform::trimmedText(position.DataFileName);
+    const bool isKnown = data.Loaded && data.dataFileName == name;
+    if (!isKnown) {
+        forget(channel);
+        if (!base::hasActiveDataFile(channel))
+            return;
+        data.dataFileName = name;
+        data.Loaded = true;
+    }
+    if (position.SubLvl == 0) // or else the rows are those of a subroutine or waveform
+        takeCriteria(data, base::procRows(channel).text);
     // The screen tells again what an earlier run of the program has found. The battery's readings would be
     // missing.
-    if (shared().positions[channel].Stat == Completed && data.SMB.Step == noStep)
+    if (!isKnown && position.Stat == Completed && data.SMB.Step == noStep)
         followRecordedPoints(channel, std::numeric_limits<quint32>::max());
 }
 

@@ -11,8 +11,7 @@ Unit &pelmarDataUnit();
 
 TPelmarData &PelmarData(int channel);
 
-// Does nothing while the test's criteria are loaded.
-void LoadPelmarData(int channel);
+void LoadPelmarData(int channel); // when its procedure has been read
 void UpdatePelmarData(int channel);
 void forgetTestsOfAvailableChannels();
 

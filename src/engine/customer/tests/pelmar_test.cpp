@@ -107,6 +107,22 @@ TEST_F(Pelmar, ATestGoesFromItsSerialNumberToItsResultFile)
     EXPECT_THAT(resultOf("SN4.003"), ElementsAre("PASSED"));
 }
 
+TEST_F(Pelmar, AFailedPackGoesToTheEndOfItsChangedProcedure)
+{
+    const auto check = [](const char *time) { return noted(lasting(rest(), time, "002"), "VOLTAGE > 4.5"); };
+    const Step next = lasting(rest(), "9:0:0", "003");
+    tester.start({check("9:0:0"), next, endStep()}, {0});
+    tester.engine->ChStopDLL(0, records::wordTrue, 0);
+    ASSERT_TRUE(tester.reaches(0, Suspended));
+    putProcedure(Tester::procedureFile("Road.000"), "",
+                 {check("0:0:1"), next, lasting(discharge("1"), "9:0:0", "004"), endStep()});
+    records::TStartTestParams change = Tester::dialog();
+    change.StartOption = records::StartKind::SuspendModifyResume;
+    change.subChNr = 0;
+    tester.submit(change);
+    EXPECT_TRUE(tester.reaches(0, Completed));
+}
+
 TEST_F(Pelmar, ScansChooseNoProcedureAndPressNoButton)
 {
     for (const char *name : {"Pack A.000", "Pack B.000"})
@@ -178,6 +194,19 @@ TEST(PelmarNotes, TakeALimitAsPeopleWriteIt)
         const customer::PelmarCriterion voltage = customer::criteriaOf(rows).Voltage;
         EXPECT_EQ(std::pair(voltage.Step == 0, voltage.Value), std::pair(counts, value)) << note;
     }
+}
+
+TEST(PelmarNotes, OfAChangedProcedureCountUnlessTheyHaveBeenJudged)
+{
+    using Rows = std::vector<formats::StepParamStr>;
+    customer::TPelmarData data = customer::criteriaOf(
+        Rows{{}, noted(rest(), "VOLTAGE > 3"), noted(rest(), "CAPACITY > 1"), endStep()});
+    data.Voltage.Calculated = true;
+    customer::takeCriteria(
+        data, Rows{{}, rest(), noted(rest(), "VOLTAGE > 4"), noted(rest(), "CAPACITY > 2"), endStep()});
+    EXPECT_EQ(std::pair(data.Voltage.Step, data.Voltage.Value), std::pair(0, 3.0F));
+    EXPECT_EQ(std::pair(data.Capacity.Step, data.Capacity.Value), std::pair(2, 2.0F));
+    EXPECT_EQ(data.FinalEndStep.Step, 3);
 }
 
 TEST_F(Pelmar, ATestThatGoesPastItsPassStepFailsWithTheReason)
