@@ -30,6 +30,9 @@ struct TPelmarData {
     int LastStep = noStep;
     quint8 LastRF2 = 0;
     float LastVoltage = -1;
+    bool knowsItsFile = false; // with what an earlier run of the program has recorded
+    bool hasFailed = false;    // and goes to its End, unless somebody changes its procedure or step
+    qint64 sentToEndUs = 0;    // by base::PerfCounterUs()
 
     struct : PelmarCriterion {
         QString ID;

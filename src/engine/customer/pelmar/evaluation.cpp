@@ -5,16 +5,22 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/customer/pelmar/verdict.h"
 #include "engine/customer/places.h"
+#include "engine/link/polling/decoding.h"
+#include "engine/link/polling/storedreadings.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/fieldvalues.h"
+#include "engine/link/vocabulary.h"
+#include "engine/start/request/pendingstart.h"
 #include "formats/datafile/readdatafile.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
 #include "records/channelstate.h"
 #include "records/position.h"
+#include "records/positionflags.h"
 #include "records/procedures/rows.h"
 #include "records/procedures/stepparam.h"
 #include "records/system.h"
@@ -34,7 +40,7 @@ using enum records::ChannelState;
 constexpr int endedByFunction = 164;
 
 struct Point {
-    int step = noStep;
+    int step = noStep; // none in a subroutine, which counts with the step that has called it
     quint8 RF2 = 0;
     double volts = 0, amperes = 0, ampHours = 0;
     std::optional<double> battery; // in the step that judges it; no number where the register gave no reading
@@ -101,8 +107,7 @@ class PointEvaluation
 public:
     PointEvaluation(const Point &point, TPelmarData &data) : m_point(point), m_data(data) {}
 
-    // Returns whether the test has failed here and is to end.
-    bool run()
+    void run()
     {
         followBattery();
         followResistance();
@@ -114,7 +119,6 @@ public:
         m_data.LastStep = m_step;
         m_data.LastRF2 = m_point.RF2;
         m_data.LastVoltage = m_volts;
-        return m_failed && m_step != m_data.FinalEndStep.Step;
     }
 
 private:
@@ -123,7 +127,7 @@ private:
         criterion.Calculated = true;
         criterion.Passed = !(criterion.Oper == u'>' && criterion.Value > criterion.Reading)
                            && !(criterion.Oper == u'<' && criterion.Value < criterion.Reading);
-        m_failed |= !criterion.Passed;
+        m_data.hasFailed |= !criterion.Passed;
     }
 
     void followBattery()
@@ -149,7 +153,7 @@ private:
         auto &battery = m_data.SMB;
         const bool wasUnseen = std::exchange(battery.isUnseen, false);
         if (std::exchange(battery.isSilent, false) && !wasUnseen && !battery.Calculated)
-            battery.Calculated = m_failed = true;
+            battery.Calculated = m_data.hasFailed = true;
     }
 
     void followResistance()
@@ -194,9 +198,8 @@ private:
 
     const Point &m_point;
     TPelmarData &m_data;
-    const int m_step = m_point.step;
+    const int m_step = m_point.step != noStep ? m_point.step : m_data.LastStep;
     const float m_volts = float(m_point.volts);
-    bool m_failed = false;
 };
 
 std::vector<formats::StepParamStr> rowsOf(const formats::TReadDataFile &file)
@@ -210,21 +213,25 @@ std::vector<formats::StepParamStr> rowsOf(const formats::TReadDataFile &file)
 TPelmarData withPointsIn(const QString &path, TPelmarData data, quint32 before, const std::stop_token &stop)
 {
     formats::TReadDataFile file(path);
-    int section = -1;
+    int section = -1, failedSection = -1;
     for (formats::TTimeData point; !stop.stop_requested()
                                    && file.LoadNextTimeData(point) == formats::Delivered
                                    && point.RecNum < before;) {
         const bool isOfSubroutine = point.SubLevelStr.contains(u'.');
         if (file.headerIndex() != std::exchange(section, file.headerIndex()) && !isOfSubroutine)
             takeCriteria(data, rowsOf(file));
-        PointEvaluation({.step = point.StepNum - 1,
+        PointEvaluation({.step = isOfSubroutine ? noStep : point.StepNum - 1,
                          .RF2 = point.EndCode,
                          .volts = point.Voltage,
                          .amperes = std::abs(point.Current),
                          .ampHours = point.Capacity},
                         data)
             .run();
+        if (std::exchange(data.hasFailed, false))
+            failedSection = section;
     }
+    data.hasFailed = failedSection == file.headerIndex(); // behind a change the test goes on
+    data.knowsItsFile = true;
     return data;
 }
 
@@ -236,14 +243,40 @@ void followRecordedPoints(int channel, quint32 before)
     state->timer.start(20);
 }
 
-void followPoint(int channel, const Point &point)
+// What only the program's last run has followed.
+bool hasEarlierPoints(int channel, quint32 before)
+{
+    const TPelmarData &data = PelmarData(channel);
+    return data.LastStep == noStep && before > 1 && !data.knowsItsFile && !state->recorded.contains(channel);
+}
+
+bool isInSubroutine(int channel)
+{
+    const records::VBPositionData &position = shared().positions[channel];
+    return position.SubLvl > bool(position.Flags & records::waveformRunsFlag);
+}
+
+// The test's procedure, or the step in which it stands.
+bool isBeingChanged(int channel)
+{
+    const start::PendingStart &request = start::pendingStart(channel);
+    return request.advanced.AdvStart || request.kind == records::StartKind::SuspendModifyResume;
+}
+
+// From wherever it has got to. The jump is lost where the channel has left that step, stands, or has lost its
+// board.
+void sendToEnd(int channel)
 {
     TPelmarData &data = PelmarData(channel);
-    const int endStep = data.FinalEndStep.Step;
-    if (PointEvaluation(point, data).run())
-        ChForceStepFromToDLL(channel, point.step + 1,
-                             endStep == noStep ? records::maxProcedureSteps : endStep + 1, endedByFunction,
-                             0);
+    const records::VBchInfoType &status = shared().status[channel];
+    if (!data.hasFailed || !link::runs(link::modeOf(status)))
+        return;
+    // A subroutine returns from its own.
+    const int end = isInSubroutine(channel) ? criteriaOf(base::procRows(channel).text).FinalEndStep.Step
+                                            : data.FinalEndStep.Step;
+    data.sentToEndUs = base::PerfCounterUs();
+    ChForceStepFromToDLL(channel, status.Step + 1, end == noStep ? records::maxProcedureSteps : end + 1,
+                         endedByFunction, 0);
 }
 
 Result<void> storeVerdict(int channel)
@@ -255,22 +288,25 @@ Result<void> storeVerdict(int channel)
 Result<void> followLastPoint(int channel)
 {
     const records::VBchInfoType status = shared().status[channel];
-    const TPelmarData &data = PelmarData(channel);
-    const Point point{.step = status.Step,
+    TPelmarData &data = PelmarData(channel);
+    const bool isOwnStep = !isInSubroutine(channel);
+    const Point point{.step = isOwnStep ? status.Step : noStep,
                       .RF2 = status.RF2,
                       .volts = link::ChannelVoltage(channel, status),
                       .amperes = link::ChannelCurrent(channel, status),
                       .ampHours = link::ChannelAmpHours(channel, status),
-                      .battery =
-                          status.Step == data.SMB.Step ? smbReading(channel, data.SMB.ID) : std::nullopt};
-    if (data.LastStep == noStep && status.Rec_Number > 1 && !state->recorded.contains(channel))
+                      .battery = isOwnStep && status.Step == data.SMB.Step ? smbReading(channel, data.SMB.ID)
+                                                                           : std::nullopt};
+    if (hasEarlierPoints(channel, status.Rec_Number))
         followRecordedPoints(channel, status.Rec_Number);
     if (const auto recorded = state->recorded.find(channel); recorded != state->recorded.end()) {
         recorded->second.later.push_back(point);
         return {};
     }
-    const bool hadVerdict = data.FinalEndStep.Calculated;
-    followPoint(channel, point);
+    const bool hadFailed = data.hasFailed, hadVerdict = data.FinalEndStep.Calculated;
+    PointEvaluation(point, data).run();
+    if (!hadFailed && !link::isOfThePast(channel)) // or it has long left that step
+        sendToEnd(channel);
     return hadVerdict ? Result<void>() : storeVerdict(channel);
 }
 
@@ -304,7 +340,7 @@ void takeOverRecordedPoints()
         PelmarData(channel) = recorded.mapped().evaluated.get();
         LoadPelmarData(channel); // its procedure may have changed behind those points
         for (const Point &point : recorded.mapped().later)
-            followPoint(channel, point);
+            PointEvaluation(point, PelmarData(channel)).run();
         return recorded.mapped().later.empty() ? Result<void>() : storeVerdict(channel);
     });
 }
@@ -346,6 +382,8 @@ void LoadPelmarData(int channel)
     }
     if (position.SubLvl == 0) // or else the rows are those of a subroutine or waveform
         takeCriteria(data, base::procRows(channel).text);
+    if (isBeingChanged(channel))
+        data.hasFailed = false;
     // The screen tells again what an earlier run of the program has found. The battery's readings would be
     // missing.
     if (!isKnown && position.Stat == Completed && data.SMB.Step == noStep)
@@ -357,23 +395,34 @@ void UpdatePelmarData(int channel)
     if (!isPelmar() || state->UpdatingPelmarData)
         return;
     const QScopedValueRollback updating(state->UpdatingPelmarData, true);
-    base::guarded(Place::PelmarEvaluation, [channel]() -> Result<void> {
-        const records::ChannelState stat = shared().positions[channel].Stat;
-        TPelmarData &data = PelmarData(channel);
-        if (!data.Loaded && (stat == Active || stat == Suspended))
+    // In whatever state: that follows the board by its own clock.
+    base::guarded(Place::PelmarEvaluation, [channel] {
+        if (!PelmarData(channel).Loaded)
             LoadPelmarData(channel);
-        // The state follows the board by its own clock: it may lag behind a point, or be ahead of the last.
-        const bool isLastPoint = stat == Completed && shared().status[channel].Step == data.FinalEndStep.Step;
-        if (!data.Loaded || !(platform::isOneOf(stat, Active, Starting, NoController) || isLastPoint))
-            return {};
-        return followLastPoint(channel);
+        return PelmarData(channel).Loaded ? followLastPoint(channel) : Result<void>();
     });
+}
+
+void sendFailedTestsToEnd()
+{
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        const TPelmarData &data = PelmarData(channel);
+        // A jump holds up the others for a moment, and its board may have yet to carry out the last.
+        if (!data.Loaded || shared().positions[channel].Stat != Active || link::isOfThePast(channel)
+            || link::timeOfLastStatusUs(channel) <= data.sentToEndUs)
+            continue;
+        const quint32 next = quint32(shared().status[channel].Rec_Number) + 1;
+        if (hasEarlierPoints(channel, next)) // its step may tell nothing for hours
+            followRecordedPoints(channel, next);
+        sendToEnd(channel);
+    }
 }
 
 void forgetTestsOfAvailableChannels()
 {
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (shared().positions[channel].Stat == Available)
+        const records::VBPositionData &position = shared().positions[channel];
+        if (position.Stat == Available && position.HdrPtr == 0) // or its board is back, and tells of its test
             forget(channel);
     }
 }

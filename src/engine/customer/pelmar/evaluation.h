@@ -13,6 +13,7 @@ TPelmarData &PelmarData(int channel);
 
 void LoadPelmarData(int channel); // when its procedure has been read
 void UpdatePelmarData(int channel);
+void sendFailedTestsToEnd(); // again, since the first jump may have been lost
 void forgetTestsOfAvailableChannels();
 
 } // namespace engine::customer

@@ -216,6 +216,7 @@ void tick()
     if (base::settings().Special_GUI != records::PelmarGui)
         return;
     forgetTestsOfAvailableChannels();
+    sendFailedTestsToEnd();
     if (!state->window.isVisible())
         state->window.open([] { return new TPelmarMainForm; }, Qt::NonModal);
     if (auto *window = state->window.window<TPelmarMainForm>())

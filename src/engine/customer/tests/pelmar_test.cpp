@@ -265,6 +265,107 @@ TEST_F(Pelmar, ATestIsJudgedAlsoByWhatTheProgramDidNotSee)
     EXPECT_THAT(resultOf("SN4.004"), ElementsAre("PASSED", "DC IR/Ohms: \t0.050"));
 }
 
+TEST_F(Pelmar, TheStepsOfASubroutineAreNotTakenForThoseOfTheTest)
+{
+    const auto restUntil = [](const char *next) { return lasting(rest(), "0:0:1", next); };
+    putProcedure(Tester::procedureFile("Sub.000"), "",
+                 {restUntil("002"), restUntil("003"), restUntil("004"), endStep()});
+    putProcedure(Tester::procedureFile("Pack.000"), "",
+                 {restUntil("002"), lasting(Step("SubRout ", "", "Sub"), "0:0:1", "003"),
+                  noted(restUntil("004"), "VOLTAGE > 4.5"), endStep()});
+    start(0, "SN1");
+    EXPECT_EQ(resultOf("SN1.001").value(0), "FAIL");
+}
+
+struct FailedPack : Pelmar {
+    // It fails by its first step. When the program hears of that, its board has got to the last one.
+    void failUnheard(std::vector<Step> steps)
+    {
+        steps.insert(steps.begin(), noted(lasting(discharge("1"), "0:0:1", "002"), "VOLTAGE > 4.5"));
+        const int last = int(steps.size()) - 1;
+        steps.push_back(endStep());
+        tester.engine->MainTimerEnabled(0);
+        tester.start(steps, {0});
+        ASSERT_TRUE(eventually([&] { return tester.simulatedBoards[0]->status(0).Step == last; }));
+    }
+
+    void failUnheardAndStop()
+    {
+        failUnheard({lasting(discharge("1"), "9:0:0", "003")});
+        tester.engine->ChStopDLL(0, records::wordTrue, 0);
+        tester.engine->MainTimerEnabled(records::wordTrue);
+        ASSERT_TRUE(tester.reaches(0, Suspended));
+    }
+
+    void restart()
+    {
+        tester.restart();
+        tester.engine->VBInitComplete();
+    }
+
+    void expectToGoOn()
+    {
+        for (const bool restarts : {false, true}) {
+            if (restarts)
+                restart();
+            processEventsFor(std::chrono::milliseconds(2500));
+            EXPECT_EQ(tester.stateOf(0), Active) << restarts;
+        }
+    }
+};
+
+TEST_F(FailedPack, GoesToItsEndFromWhereverItHasGotTo)
+{
+    failUnheard({lasting(rest(), "0:0:1", "003"), lasting(discharge("1"), "9:0:0", "004")});
+    tester.engine->MainTimerEnabled(records::wordTrue);
+    EXPECT_TRUE(tester.reaches(0, Completed));
+}
+
+TEST_F(FailedPack, GoesToItsEndBehindAStop)
+{
+    failUnheardAndStop();
+    tester.engine->ResumePosDLL(0, 0);
+    EXPECT_TRUE(tester.reaches(0, Completed));
+}
+
+// Its step tells nothing for hours.
+TEST_F(FailedPack, GoesToItsEndBehindAStopAndARestart)
+{
+    failUnheardAndStop();
+    restart();
+    tester.engine->ResumePosDLL(0, 0);
+    EXPECT_TRUE(tester.reaches(0, Completed));
+}
+
+TEST_F(FailedPack, GoesToItsEndThroughThatOfASubroutine)
+{
+    const Step step = lasting(discharge("1"), "9:0:0", "002");
+    putProcedure(Tester::procedureFile("Sub.000"), "", {step, step, endStep()});
+    failUnheard({lasting(Step("SubRout ", "", "Sub"), "0:0:1", "003")});
+    tester.engine->MainTimerEnabled(records::wordTrue);
+    EXPECT_TRUE(tester.reaches(0, Completed));
+}
+
+TEST_F(FailedPack, GoesOnWithAProcedureThatSomebodyHasChanged)
+{
+    failUnheardAndStop();
+    records::TStartTestParams change = Tester::dialog();
+    change.StartOption = records::StartKind::SuspendModifyResume;
+    change.subChNr = 0;
+    tester.submit(change);
+    expectToGoOn();
+}
+
+TEST_F(FailedPack, GoesOnInAStepThatSomebodyHasChosen)
+{
+    failUnheardAndStop();
+    putFile(Bench::sysPath + "\\Active\\TestPro\\JumpStart.9999",
+            contentOf(Tester::procedureFile("Road.000")));
+    tester.advancedStart = {.AdvStart = records::wordTrue, .Step = 2, .JumpStart = records::wordTrue};
+    tester.submit(Tester::dialog());
+    expectToGoOn();
+}
+
 struct PelmarBattery : testing::Test {
     static constexpr int last = 511;
 
