@@ -4,6 +4,8 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/start/compiler/compiler.h"
 #include "engine/start/files/setpoints.h"
+#include "platform/texts/text.h"
+#include "records/position.h"
 
 namespace engine::start {
 namespace {
@@ -18,6 +20,21 @@ bool fitsOnBoard(const HeaderType &header)
     const qsizetype limit = boardsHoldOneStep() ? maxPcEndAreaSize : maxEndAreaSize;
     return header.testAlgRec == stepTablePrefix + stepSlots
            && (header.testEndRec - 1) * qsizetype(sizeof(dlERParam)) <= limit;
+}
+
+// Who puts back a lost file may take one of an earlier test with the same name.
+Result<void> checkIsOfPresentTest(int channel, const DataFile &file, const FileSection &section)
+{
+    const Result<QByteArray> position = file.read(section.header.PosDataPtr, sizeof(PositionData));
+    if (!position) // older programs wrote none
+        return {};
+    const QString ofFile = platform::trimmedText(platform::valueAt<PositionData>(*position).datestart);
+    const QString ofTest = platform::trimmedText(base::shared().positions[channel].datestart);
+    if (ofFile.isEmpty() || ofTest.isEmpty() || ofFile == ofTest)
+        return {};
+    return failure(QString("The data file \"%1\" is that of another test, which began on %2. Put the one of "
+                           "this test in its place, which began on %3.")
+                       .arg(file.file().path(), ofFile, ofTest));
 }
 
 bool IsEmptyStepSlot(const dlAlgParam &step)
@@ -55,9 +72,12 @@ Result<StoredProcedure> readSectionProcedure(const DataFile &file, const FileSec
 
 Result<StoredProcedure> readStoredProcedure(int channel)
 {
-    Result<StoredProcedure> procedure = DataFile::ofChannel(channel).and_then([](const DataFile &file) {
-        return file.currentSection().and_then(
-            [&](const FileSection &section) { return readSectionProcedure(file, section); });
+    Result<StoredProcedure> procedure = DataFile::ofChannel(channel).and_then([&](const DataFile &file) {
+        return file.currentSection().and_then([&](const FileSection &section) {
+            return checkIsOfPresentTest(channel, file, section).and_then([&] {
+                return readSectionProcedure(file, section);
+            });
+        });
     });
     if (procedure)
         enterSetPoints(channel, *procedure);

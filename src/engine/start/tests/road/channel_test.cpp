@@ -106,6 +106,16 @@ TEST_F(RunningTest, IsNotResumedOnABoardThatDoesNotHoldIt)
     EXPECT_TRUE(follows(Active));
 }
 
+TEST_F(RunningTest, IsNotResumedByTheProcedureOfAnEarlierTestWhoseFileWasPutBack)
+{
+    ChStopDLL(0, 0, 0);
+    ASSERT_TRUE(follows(Suspended));
+    platform::setField(bench.positions[0].datestart, u"1/2/2026"); // which the file doesn't name
+    ResumePosDLL(0, 0);
+    EXPECT_EQ(startsHeard(0), 1);
+    EXPECT_TRUE(isTold("Channel 1 was not resumed."));
+}
+
 TEST_F(RunningTest, SaysThatItsBoardHasStoppedItForGood)
 {
     bench.engine->MainTimerEnabled(0);
