@@ -32,6 +32,7 @@
 #include "engine/start/request/startflags.h"
 #include "engine/start/request/stoppedtest.h"
 #include "engine/start/waveform/waveformdata.h"
+#include "formats/expression/statements.h"
 #include "formats/procedure/reader.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -144,7 +145,11 @@ QString restartDescription(const StartRequest &request, int channel, const QStri
     const int level = shared().positions[channel].SubLvl - (request.kind == StartKind::LeaveSubroutine);
     if (level <= 0)
         return formats::ReadProcDescFast(path);
-    return runsWaveform(channel) ? "Waveform running" : "Sub routine running";
+    const QString text = runsWaveform(channel) ? "Waveform running" : "Sub routine running";
+    // The test's own procedure names the library for all that it calls.
+    const QString library =
+        formats::GetKeyString(platform::trimmedText(shared().positions[channel].ProcComment), u"DLL");
+    return library.isEmpty() ? text : text + QString(" [DLL=%1]").arg(library);
 }
 
 // Whether the jump stays in the procedure that the test has called. Any other leads into the main one.

@@ -273,6 +273,16 @@ TEST_F(StartTest, EachCallGoesOnWithTheLoadThatHasWaitedLongest)
     EXPECT_THAT(turns, ElementsAre(1, 2, 1, 0, 2, 0));
 }
 
+TEST_F(StartTest, ACalledProcedureKeepsTheNameOfTheTestsLibrary)
+{
+    switchOn();
+    start({0});
+    records::VBPositionData &position = bench.positions[0];
+    platform::setField(position.ProcComment, u"[DLL=Mine] at 1 A");
+    ASSERT_EQ(callSubroutine(0), StartResult::Accepted);
+    EXPECT_EQ(platform::trimmedText(position.ProcComment), "Sub routine running [DLL=Mine]");
+}
+
 // The window has its turn while a board has half of a subroutine.
 struct HalfLoadedCall : StartTest {
     void SetUp() override
