@@ -1,5 +1,7 @@
 #include "engine/link/polling/storedreadings.h"
 
+#include "engine/base/recording/datafiles.h"
+#include "engine/base/stores/disksync.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/wire/boardtable.h"
 
@@ -60,6 +62,17 @@ bool noteWhetherCatchingUp(std::optional<Moment> &since, const Moment &point)
     return point.time - since->time < longestWithoutGain;
 }
 
+// What its board has handed out is no longer there. Without the sync, another power failure would take it
+// from this computer's memory.
+void leavePast(Board &board, int channel)
+{
+    const auto past = board.ofThePast.extract(channel);
+    if (!past || !past.mapped()) // it has told no data points
+        return;
+    if (auto file = base::lookIntoActiveDataFile(channel); file && *file)
+        base::syncLater(std::make_shared<platform::File>(std::move(**file)), channel);
+}
+
 } // namespace
 
 Unit &storedReadingsUnit()
@@ -84,22 +97,22 @@ bool isCatchingUp(int board)
 
 void noteDataPoint(int channel, double testSeconds)
 {
-    auto &ofThePast = noteStored(boardNumberOf(channel)).ofThePast;
-    if (const auto entry = ofThePast.find(channel);
-        entry != ofThePast.end() && !noteWhetherCatchingUp(entry->second, {now(), testSeconds}))
-        ofThePast.erase(entry);
+    Board &board = noteStored(boardNumberOf(channel));
+    if (const auto entry = board.ofThePast.find(channel);
+        entry != board.ofThePast.end() && !noteWhetherCatchingUp(entry->second, {now(), testSeconds}))
+        leavePast(board, channel);
 }
 
 void noteStatus(int channel)
 {
     Board &board = (*boards)[boardNumberOf(channel)];
     board.lastReading = now();
-    board.ofThePast.erase(channel);
+    leavePast(board, channel);
 }
 
 void noteStart(int channel)
 {
-    (*boards)[boardNumberOf(channel)].ofThePast.erase(channel);
+    leavePast((*boards)[boardNumberOf(channel)], channel);
 }
 
 void noteSamples(int board)

@@ -2,6 +2,8 @@
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/stores/debugsettings.h"
+#include "engine/base/stores/disksync.h"
+#include "engine/link/polling/storedreadings.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/wire/adapters.h"
@@ -57,6 +59,20 @@ TEST_F(Polling, StoresAStatusButRecordsOnlyDataPoints)
     EXPECT_EQ(bench.storedRecords(8)[0].mid(69, 2), "\x34\x12");
     EXPECT_EQ(bench.storedRecords(8)[0][255], '4');
     EXPECT_THAT(bench.commCounters.Counts, ElementsAre(1, 1, 0));
+}
+
+// Another power failure would find them on no board any more. Only system type 0 holds its files open.
+TEST_F(Polling, SyncsWhatABoardHadStoredOnceItHasToldAll)
+{
+    for (const int type : {0, 4}) {
+        bench.settings.SystemType = records::u16(type);
+        noteSetUp(0);
+        cable.send(0, {.RF1 = 1, .recordNumber = 1});
+        poll(0);
+        cable.send(0, {.RF1 = status | 1});
+        poll(0);
+        ASSERT_TRUE(eventually([] { return !base::takeFinishedSyncs().empty(); })) << type;
+    }
 }
 
 TEST_F(Polling, PutsTheRepliesOfABurstInOrderAndAsksForNoMoreMeanwhile)
