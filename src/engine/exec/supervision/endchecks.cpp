@@ -1,6 +1,8 @@
 #include "engine/api/link.h"
+#include "engine/base/events/guard.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/runningsteps.h"
 #include "engine/exec/expressions/evaluation.h"
@@ -32,6 +34,8 @@ namespace EndKind = records::EndKind;
 namespace Operator = start::Operator;
 using link::isOneOf;
 using start::PcTask;
+
+constexpr int endsPlace = 390;
 
 bool BitsMatch(quint8 a, quint8 b, quint8 mask)
 {
@@ -288,6 +292,23 @@ bool stopInStep(Pass &pass, int event, const QString &text, int entry, ProblemBi
     return true;
 }
 
+// It was there when the test began. Its end would never come, however hot the cell.
+bool stopWithoutInput(Pass &pass)
+{
+    if (link::wasStoppedSince(pass.channel))
+        return false;
+    pass.EndFired = true;
+    base::reportFailure(endsPlace,
+                        QString("Channel %1 was stopped, because it lacks the auxiliary input by which its "
+                                "step %2 may end. Put back aiData.cfg and AuxAssignment.dat and restart the "
+                                "program, or assign the input anew; then resume the channel.")
+                            .arg(base::shownNumber(pass.channel))
+                            .arg(pass.status.Step + 1),
+                        pass.channel);
+    stopForSafety(pass, ProblemBit::AuxBoardLost);
+    return true;
+}
+
 bool formulaEndsStep(Pass &pass, const TActiveEnd &end, int entry, ChannelItems &items)
 {
     if (!end.EndFormula || !pass.hasSettled())
@@ -385,6 +406,8 @@ void checkEndConditions(Pass &pass, ChannelItems &items)
     int entry = 0;
     for (TActiveEnd &end : pass.data.ActiveEnd) {
         ++entry;
+        if (end.task == PcTask::AuxInput && end.source == 0 && stopWithoutInput(pass))
+            return;
         if ((end.goesByCurrent && awaitsCurrent(pass)) || (awaitsSetPoint(pass.data) && !isLive(end)))
             continue;
         if (end.EndType == EndKind::UserDefined ? formulaEndsStep(pass, end, entry, items)

@@ -261,7 +261,8 @@ void loadEndConditions(Pass &pass)
 
 int auxInputOf(int channel, int type, double number)
 {
-    return link::AuxKindOffset(channel, start::auxKindOf(type).value(), quint16(wholeNumber(number)));
+    const int kind = start::auxKindOf(type).value(), ofKind = quint16(wholeNumber(number));
+    return ofKind <= AuxAssignmentNrInput(channel, kind) ? link::AuxKindOffset(channel, kind, ofKind) : 0;
 }
 
 } // namespace engine::exec

@@ -1,5 +1,6 @@
 #include "engine/library/tests/journey.h"
 #include "platform/bytes.h"
+#include "platform/files/files.h"
 #include "platform/question.h"
 #include "records/devices/auxiliary.h"
 #include "records/position.h"
@@ -209,26 +210,41 @@ class HotCells : public testing::TestWithParam<int>, protected Tester
 {
 protected:
     HotCells() : Tester({.systemType = qint16(GetParam()), .auxBoards = 1}) {}
+
+    void SetUp() override
+    {
+        constexpr quint16 assignment[] = {channel, 1};
+        auxBoards[0].Panel[0].Kind = 2;
+        auxBoards[0].Panel[0].Input[0].Cal = {1, 0};
+        putFile(assignmentFile, platform::bytesOf(assignment).toByteArray());
+        board.waitForTester();
+        aux.with([](simulator::AuxBoard &each) { each.inputs[0] = 25; });
+        switchOn();
+        ASSERT_TRUE(eventually([this] { return rawAuxReadings[0].Input[1] == 25; }));
+        const Step step = GetParam() == 3 ? charge("0.1") : Step("Chg Func", "Current ", "0.1|0.1+STIME*0");
+        start({Step(step).end("Themocpl", " >= ", "1/60", "002").report("StepTime", "0:0:0.04"),
+               timed(rest(), "9:0:0", "003"), endStep()},
+              {channel});
+        ASSERT_TRUE(reaches(channel, Active));
+    }
+
+    const QString assignmentFile = sysPath + "\\AuxAssignment.dat";
+    simulator::SimulatedBoard &board = addBoard();
+    simulator::SimulatedAuxBoard &aux = addAuxBoard();
 };
+
+// An incomplete restore has left out the file that tells of their sensors.
+TEST_P(HotCells, AreStoppedWhereTheProgramNoLongerKnowsTheirTemperature)
+{
+    must(platform::removeFile(assignmentFile));
+    restart();
+    ASSERT_TRUE(reaches(channel, Problem));
+    EXPECT_EQ(board.with([](simulator::Board &each) { return each.channel(channel).amperes(); }), 0);
+}
 
 // They have become hot while the program was away.
 TEST_P(HotCells, LeaveTheirStepBeforeTheBoardHasToldAll)
 {
-    constexpr quint16 assignment[] = {channel, 1};
-    auxBoards[0].Panel[0].Kind = 2;
-    auxBoards[0].Panel[0].Input[0].Cal = {1, 0};
-    putFile(sysPath + "\\AuxAssignment.dat", platform::bytesOf(assignment).toByteArray());
-    simulator::SimulatedBoard &board = addBoard();
-    board.waitForTester();
-    simulator::SimulatedAuxBoard &aux = addAuxBoard();
-    aux.with([](simulator::AuxBoard &each) { each.inputs[0] = 25; });
-    switchOn();
-    ASSERT_TRUE(eventually([this] { return rawAuxReadings[0].Input[1] == 25; }));
-    const Step step = GetParam() == 3 ? charge("0.1") : Step("Chg Func", "Current ", "0.1|0.1+STIME*0");
-    start({Step(step).end("Themocpl", " >= ", "1/60", "002").report("StepTime", "0:0:0.04"),
-           timed(rest(), "9:0:0", "003"), endStep()},
-          {channel});
-    ASSERT_TRUE(reaches(channel, Active));
     engine->MainTimerEnabled(0);
     aux.with([](simulator::AuxBoard &each) { each.inputs[0] = 70; });
     board.with([](simulator::Board &each) {

@@ -27,6 +27,20 @@ constexpr QStringView combinedFile = u"combCh.cfg";
 
 constexpr u8 timingDataFlag = 2; // of a board's SWFlags
 
+// A new tester lacks them all.
+bool hasRunBefore()
+{
+    return !platform::isMissing(systemFile(boardFile)) || !platform::isMissing(systemFile(u"Position.dat"));
+}
+
+void tellIfMissing(QStringView name, const QString &effect)
+{
+    if (hasRunBefore() && platform::isMissing(systemFile(name)))
+        postAlert(QString("The settings file %1 is missing. %2 Shut the program down, put back a copy of the "
+                          "file, and start it again.")
+                      .arg(name, effect));
+}
+
 // Calls `take(index, record, isWhole)` `count` times: what the file lacks reads as zeros.
 template<typename T>
 Result<void> readEach(QStringView name, int count, const auto &take)
@@ -174,6 +188,8 @@ CdParm withSlopes(CdParm side)
 
 Result<void> LoadChannelData()
 {
+    tellIfMissing(channelFile,
+                  "All channels have default limits and scales, by which no test can be relied on.");
     return readEach<ChParm>(channelFile, channelCount(), [](int channel, ChParm stored, bool isWhole) {
         if (!isWhole)
             stored = formats::defaultChannel(channel);
@@ -187,6 +203,14 @@ Result<void> LoadChannelData()
 
 Result<void> LoadAuxInputBoards()
 {
+    if (settings().Auxiliary_Input_Boards > 0) {
+        const QString effect =
+            "The channels lack their auxiliary inputs, such as temperatures: no limit goes "
+            "by them, and a test whose step may end by one is stopped.";
+        tellIfMissing(auxFile, effect);
+        if (platform::isMissing(systemFile(u"chPos.dat"))) // of older programs, which is converted
+            tellIfMissing(u"AuxAssignment.dat", effect);
+    }
     return readEach<AiBoardParam>(
         auxFile, settings().Auxiliary_Input_Boards, [](int board, AiBoardParam stored, bool) {
             for (AiPanelParam &panel : std::span(stored.Panel).first(auxPanelsPerBoard)) {

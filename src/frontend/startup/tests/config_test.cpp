@@ -226,6 +226,14 @@ TEST(RangeCalibration, OutlivesABoardFileThatCannotBeRead)
     EXPECT_EQ(contentOf(channels), calibrated);
 }
 
+TEST(AuxiliaryInputs, AreMissedByAProgramThatStartsWithoutTheirFile)
+{
+    test::Laboratory lab({.channels = 8, .temperatures = true});
+    must(platform::removeFile(sample::sysPath + "\\aiData.cfg"));
+    lab.load();
+    EXPECT_EQ(lab.user->seen().filter("aiData.cfg").size(), 1);
+}
+
 TEST(PlacesOfChannels, OutliveAFileThatCouldNotBeReadAtTheStart)
 {
     test::Laboratory lab({.channels = 8});
