@@ -7,6 +7,8 @@
 
 #include <QTimer>
 
+#include <future>
+
 using namespace test;
 using namespace std::chrono_literals;
 using enum records::ChannelState;
@@ -95,9 +97,15 @@ protected:
 
     double secondsUntilAllStand()
     {
-        return secondsUntil([this] {
-            return areAll([](const simulator::Channel &channel) { return channel.amperes() == 0; });
+        const auto start = steady_clock::now();
+        // Not between events, since all are stopped within one.
+        const std::shared_future<double> seconds = std::async(std::launch::async, [this, start] {
+            while (!areAll([](const simulator::Channel &channel) { return channel.amperes() == 0; }))
+                std::this_thread::sleep_for(1ms);
+            return secondsSince(start);
         });
+        secondsUntil([&] { return seconds.wait_for(0s) == std::future_status::ready; });
+        return seconds.get();
     }
 
     // The longest time for which the window got no event while `work` ran.

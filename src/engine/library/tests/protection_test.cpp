@@ -1,9 +1,15 @@
 #include "engine/library/tests/journey.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "records/channel.h"
 #include "records/devices/chambermode.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/vocabulary.h"
 #include "testing/bench/waveform.h"
+#include "testing/stillfile.h"
+
+#include <ranges>
 
 // What protects a cell and the laboratory, met by an unusual step, state or restart.
 using namespace test;
@@ -159,6 +165,50 @@ TEST_F(Protection, SmokeStopsAChannelInRemoteMaintenance)
     engine->ChMaint_GO(channel, 4, -1, 0, 13107);
     processEventsFor(100ms);
     EXPECT_TRUE(eventually([&] { return amperes(channel) == 0; }));
+}
+
+// The first stop that is stored waits for it.
+TEST_F(Protection, SmokeStopsAllCellsWhileTheDiskStandsStill)
+{
+    switchOnWith(1);
+    start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {1, 2, 3});
+    ASSERT_TRUE(reaches(1, Active) && reaches(2, Active) && reaches(3, Active));
+    const auto driven = [this] { return (amperes(1) != 0) + (amperes(2) != 0) + (amperes(3) != 0); };
+    ASSERT_TRUE(eventually([&] { return driven() == 3; }));
+    const StillFile file(sysPath + "\\Position.dat", [&] { return driven() == 0; });
+    board->with([](Board &each) { each.smoke = true; });
+    EXPECT_TRUE(eventually([&] { return file.hasHeld(); }));
+    EXPECT_TRUE(reaches(1, Suspended) && reaches(2, Suspended) && reaches(3, Suspended));
+}
+
+// It may drive a device of its own.
+TEST_F(Protection, SmokeIsToldToTheLibraryOfEachCell)
+{
+    putFile(sysPath + "\\TvkUserFunctions\\Steady.dll",
+            must(platform::readFile(platform::programFolder() + "/libuserlib_steady.so")));
+    switchOnWith(1);
+    putProcedure(procedureFile("Road.000"), "[DLL=Steady]",
+                 {Step("Chg Func", "Current ", "0|EXTERNAL").end("StepTime", " = ", "9:0:0"), endStep()});
+    for (int each = 0; each < 8; ++each)
+        setState(each, Selected);
+    submit(dialog());
+    const auto all = [](auto &&is) { return std::ranges::all_of(std::views::iota(0, 8), is); };
+    ASSERT_TRUE(eventually([&] { return all([&](int each) { return amperes(each) > 1; }); }));
+    board->with([](Board &each) { each.smoke = true; });
+    EXPECT_TRUE(eventually([&] { return all([&](int each) { return stateOf(each) == Suspended; }); }));
+    EXPECT_TRUE(all([&](int each) { return positionExts[each].VarF[3] == 1; }));
+}
+
+TEST_F(Protection, ALimitStopsItsCellWhileTheDiskOfTheLogStandsStill)
+{
+    switchOnWith(1);
+    start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    ASSERT_TRUE(eventually([&] { return amperes(channel) != 0; }));
+    const StillFile log(sysPath + "\\SysEvent.log", [&] { return amperes(channel) == 0; });
+    chParms[channel].chg.Ilim = 0.1F;
+    EXPECT_TRUE(eventually([&] { return log.hasHeld(); }));
+    EXPECT_TRUE(reaches(channel, Problem));
 }
 
 // The alarm inputs come with the status of the first channel.

@@ -86,6 +86,16 @@ bool cannotBeStopped(int channel)
                && multiLevelPulseOf(channel).Status != MultiLevelPulse::None);
 }
 
+// A measurement would take the standing channel for its end, so that gets its stop behind the analyzer's.
+bool takesBareStop(int channel)
+{
+    const int board = boardNumberOf(channel);
+    return (mayDriveItsCell(channel) || base::stateOf(channel) == ChannelState::Starting)
+           && goesOnUnlessStopped(channel) && !cannotBeStopped(channel)
+           && !neighbours::instruments().analyzerHasCell(channel) && !hearsOnlyItsSetUp(board)
+           && !awaitsSetUp(board);
+}
+
 void raiseSuspendEvent(int channel, SuspendSource source)
 {
     const records::VBchInfoType &status = base::shared().status[channel];
@@ -247,6 +257,16 @@ bool suspendWhatGoesOn(int channel) noexcept
     });
 }
 
+void stopAhead(std::span<const int> channels) noexcept
+{
+    for (const int channel : channels) {
+        base::guarded(StopPlace, [&] {
+            if (takesBareStop(channel))
+                sendBareStop(channel);
+        });
+    }
+}
+
 void terminateTest(int channel, Afterwards state, Outputs outputs) noexcept
 {
     base::guarded(TerminatePlace, [&] {
@@ -290,16 +310,21 @@ extern "C" void ChStopDLL(qint32 channel, qint32 userEvent, qint32 keepOutputs)
                 wordOf(keepOutputs) ? Outputs::Stay : Outputs::Off);
 }
 
+extern "C" void StopAhead(const qint32 *channels, qint32 count)
+{
+    base::guarded(StopPlace, [&] { stopAhead(inTurnsOfBoards({channels, channels + count})); });
+}
+
 extern "C" void SafetyChStopDLL(qint32 channelArgument, qint32 safetyCode)
 {
     base::guarded(SafetyStopPlace, [&, channel = wordOf(channelArgument)] {
+        takeFromAnalyzer(channel);
+        sendStop(channel, StopKind::SafetyStop);
         base::ReportSysEvent({.SysEventType = base::EventType::Normal,
                               .SysEventID = safetyStopEvent,
                               .P1 = safetyCode,
                               .Brd = boardNumberOf(channel),
                               .Chan = channel});
-        takeFromAnalyzer(channel);
-        sendStop(channel, StopKind::SafetyStop);
         switchOutputsOffForSafety(channel);
         keepStanding(channel);
         raiseSuspendEvent(channel, SafetyStop);

@@ -63,6 +63,12 @@ void suspendTest(int channel, Until until = Until::Resumed) noexcept;
 // log and the operator hear of it from the caller, which calls pollDueBoards between many such stops.
 bool suspendWhatGoesOn(int channel) noexcept;
 
+// To be called first by whoever stops many channels: each stop is stored before the next one is sent, and a
+// disk may stand still. Sends a bare stop to those that drive a cell, in this order, and waits for nothing.
+// No event may run between these and the stops themselves, or a channel would seem to have been suspended
+// before.
+void stopAhead(std::span<const int> channels) noexcept;
+
 enum class Afterwards { Unchanged, Available }; // the channel's state
 // Stops the channel too. Its board forgets the test.
 void terminateTest(int channel, Afterwards state, Outputs outputs = Outputs::Off) noexcept;

@@ -46,6 +46,7 @@ struct PendingStop {
 
 struct State {
     std::map<int, PendingStop> stops; // by channel
+    std::map<int, Mode> modesBeforeBareStops;
     std::set<int> orderedToRun;
 };
 
@@ -77,10 +78,8 @@ RequestOptions optionsFor(int board)
     return {.TimeOutMS = hasHadItsMoment ? quint16(0) : momentMs, .inHaste = true};
 }
 
-bool transmit(int channel, StopKind kind)
+MsgType stopRequest(int channel, StopKind kind)
 {
-    if (hearsOnlyItsSetUp(boardNumberOf(channel))) // it drives no cell meanwhile
-        return false;
     MsgType message = channelRequest(channel, kind == StopKind::Terminate ? ChannelCommand::Terminate
                                                                           : ChannelCommand::Stop);
     if (kind == StopKind::SafetyStop)
@@ -88,7 +87,22 @@ bool transmit(int channel, StopKind kind)
     else if (kind == StopKind::Stop && !hasWideBoards())
         put<quint8>(message, fastPulsesOffset,
                     base::settings().SystemType == 6 || (boardOf(channel).SWFlags & 1));
-    return wasAnswered(SendBoardMessage(message, optionsFor(boardNumberOf(channel))));
+    return message;
+}
+
+bool transmit(int channel, StopKind kind)
+{
+    const int board = boardNumberOf(channel);
+    return !hearsOnlyItsSetUp(board) // it drives no cell meanwhile
+           && wasAnswered(SendBoardMessage(stopRequest(channel, kind), optionsFor(board)));
+}
+
+// What follows from a stop goes by the mode in which it met the channel, as if there had been no bare one.
+void recallModeBeforeStop(int channel)
+{
+    records::VBchInfoType &status = base::shared().status[channel];
+    status.RF1 = quint8((status.RF1 & ~records::modeCodeMask) | quint8(modeBeforeStop(channel)));
+    state->modesBeforeBareStops.erase(channel);
 }
 
 // When a board doesn't answer, the operator is told only of the first of its channels.
@@ -140,6 +154,7 @@ void sendStop(int channel, StopKind kind)
     // The wait comes before anything is noted: a status that arrives while the board rests may end an earlier
     // stop.
     waitForTurn(boardNumberOf(channel), Request::Command);
+    recallModeBeforeStop(channel);
     const bool wasRunning = runs(modeOf(base::shared().status[channel]));
     state->orderedToRun.erase(channel);
     const auto [entry, isNew] = state->stops.try_emplace(channel);
@@ -162,6 +177,23 @@ void sendStop(int channel, StopKind kind)
                      " did not answer the stop of channel %1. Its channels may still be running.");
 }
 
+void sendBareStop(int channel)
+{
+    // Taken for answered, it is repeated only if the channel is seen running.
+    state->stops.try_emplace(channel, PendingStop{.lastSent = base::GetTickCount64ms(),
+                                                  .answered = true,
+                                                  .wishesBefore = standstillWishes(channel)});
+    state->modesBeforeBareStops.try_emplace(channel, modeOf(base::shared().status[channel]));
+    transport().LanTransact(stopRequest(channel, StopKind::Stop), {.TimeOutMS = 0});
+}
+
+Mode modeBeforeStop(int channel)
+{
+    const Mode told = modeOf(base::shared().status[channel]);
+    const auto before = state->modesBeforeBareStops.find(channel);
+    return told == Mode::Suspended && before != state->modesBeforeBareStops.end() ? before->second : told;
+}
+
 bool isStopPending(int channel)
 {
     return state->stops.contains(channel);
@@ -177,6 +209,7 @@ void cancelPendingStop(int channel)
 {
     state->orderedToRun.insert(channel);
     state->stops.erase(channel);
+    state->modesBeforeBareStops.erase(channel);
 }
 
 bool wasOrderedToRun(int channel)

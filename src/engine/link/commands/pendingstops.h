@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
+#include "engine/link/vocabulary.h"
 #include "engine/link/wire/frame.h"
 #include "records/forward.h"
 
@@ -14,6 +15,10 @@ Unit &pendingStopsUnit();
 
 // The operator is told, once, when the board doesn't answer or the channel goes on running.
 void sendStop(int channel, StopKind kind);
+// Waits neither for the board's turn nor for its answer. sendStop has to follow.
+void sendBareStop(int channel);
+// The mode in which its stop met the channel, also when its board has told of a bare one since.
+Mode modeBeforeStop(int channel);
 bool isStopPending(int channel);
 bool hasAnsweredStop(int channel);
 

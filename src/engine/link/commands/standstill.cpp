@@ -5,6 +5,7 @@
 #include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/vocabulary.h"
 #include "records/suspending.h"
 
@@ -99,7 +100,7 @@ bool runsOrWillRun(int channel)
 bool isDrivenRemotely(int channel)
 {
     return base::shared().positions[channel].Stat == records::ChannelState::RemoteMaintenance
-           && runs(modeOf(base::shared().status[channel]));
+           && runs(modeBeforeStop(channel));
 }
 
 bool mayDriveItsCell(int channel)
@@ -113,7 +114,7 @@ bool mayDriveItsCell(int channel)
 bool mayRunOutOfReach(int channel)
 {
     return base::shared().positions[channel].Stat == records::ChannelState::NoController
-           && runs(modeOf(base::shared().status[channel])) && !mustStand(channel);
+           && runs(modeBeforeStop(channel)) && !mustStand(channel);
 }
 
 bool goesOnUnlessStopped(int channel)

@@ -104,6 +104,18 @@ bool suspendForAlarm(int channel)
     return wentOn;
 }
 
+// In chambers up to this one.
+std::vector<int> channelsAtFault(int lastChamber)
+{
+    std::vector<int> channels;
+    for (int channel = 0; lastChamber > 0 && channel < base::channelCount(); ++channel) {
+        const int chamber = shared().positions[channel].EVchamber;
+        if (chamber >= 1 && chamber <= lastChamber && neighbours::devices().chamberReportsFault(chamber))
+            channels.push_back(channel);
+    }
+    return channels;
+}
+
 // Whether the channel is suspended, also while its board has yet to tell so, and with an analyzer, which
 // leaves the state as it is.
 bool isSuspended(int channel)
@@ -282,6 +294,7 @@ void suspendAll(Alarms alarms)
         return !isOneOf(shared().positions[channel].Stat, ChannelState::PowerFail, ChannelState::Problem)
                && !mayRunOutOfReach(channel) && !hearsOnlyItsSetUp(boardNumberOf(channel));
     });
+    stopAhead(inTurnsOfBoards(channels));
     const auto suspend = [](int channel) { state->hasStopped |= suspendForAlarm(channel); };
     std::for_each(channels.begin(), canWait.begin(), suspend);
     if (!canWait.empty())
@@ -362,6 +375,7 @@ void forgetAlarmInputs()
 void superviseChamberFaults()
 {
     const int chambers = records::chamberType(base::settings().Environmental_Chamber).faultsHeeded;
+    stopAhead(inTurnsOfBoards(channelsAtFault(chambers)));
     std::set<qint64> faulty, repaired;
     for (int channel = 0; chambers > 0 && channel < base::channelCount(); ++channel) {
         const int chamber = shared().positions[channel].EVchamber;

@@ -287,6 +287,16 @@ TEST_P(SimulatedLink, RepeatsAStopThatIsOrderedAgainAndAgain)
     }));
 }
 
+// They would pass for the answers to what follows.
+TEST_P(SimulatedLink, LetsTheAnswersToBareStopsPass)
+{
+    ASSERT_EQ(poll(), Outcome::Status);
+    board.setFaults({.lateReplies = std::numeric_limits<int>::max(), .delay = 3ms});
+    for (const int channel : {0, 1, 2})
+        sendBareStop(channel);
+    EXPECT_EQ(poll(), Outcome::Status);
+}
+
 TEST_P(SimulatedLink, AStopMayEndBeforeItsMessageIsDealtWith)
 {
     startCharge(0, 60000);

@@ -131,14 +131,18 @@ Outcome Transport::LanTransact(const MsgType &message, const RequestOptions &opt
         platform::sleepMs(1);
         return Outcome::BoardDown;
     }
+    const qint64 waitUs = waitTimeUs(station, options);
+    if (!options.NoPing && waitUs != 0)
+        letUnheardAnswersPass(wire, station);
     if (!options.NoPing && !transmit(wire, station, message)) {
         countFailure(station);
         return Outcome::TransmitFailed;
     }
 
-    const qint64 waitUs = waitTimeUs(station, options);
-    if (waitUs == 0)
+    if (waitUs == 0) {
+        link(station).unheardAnswers += linkOf(station).count == LinkRecord::healthy;
         return Outcome::TimeOut;
+    }
     if (options.NoPing && takeWaitingReply(station, false))
         return accept(options);
     const Wait wait = awaitReply(wire, message, options, options.CheckOnceOnly ? 0 : waitUs);
@@ -271,6 +275,25 @@ void Transport::discardWaitingReplies()
                   [](const KeptReply &reply) { return !reply.awaitsTurn && !carriesData(reply.view()); });
 }
 
+// Each would pass for the answer to the next request, and that one's for the next but one, for as long as the
+// board is only polled.
+void Transport::letUnheardAnswersPass(Wire &wire, Station station)
+{
+    constexpr qint64 longestGapUs = 20'000;
+    int &unheard = link(station).unheardAnswers;
+    for (qint64 endUs = base::PerfCounterUs() + longestGapUs; unheard > 0;) {
+        const int before = unheard;
+        const auto arrival =
+            wire.receive(std::chrono::microseconds(std::max<qint64>(endUs - base::PerfCounterUs(), 0)));
+        if (arrival && arrival->reply)
+            keepIfWanted(*arrival->reply);
+        if (unheard < before)
+            endUs = base::PerfCounterUs() + longestGapUs;
+        else if (base::PerfCounterUs() >= endUs)
+            unheard = 0; // lost
+    }
+}
+
 bool Transport::takeTurnToProbe(Station station)
 {
     LinkRecord &record = link(station);
@@ -284,11 +307,12 @@ bool Transport::takeTurnToProbe(Station station)
 
 bool Transport::transmit(Wire &wire, Station station, const MsgType &message)
 {
-    // The board's network interface needs a rest after each reply.
+    // The board's network interface needs a rest after each frame.
     if (&wire == &m_ethernet && base::isBound()) {
         constexpr qint64 longestWakeUpUs = 100;
         const auto restUs = [&] {
-            return link(station).lastReplyUs + base::settings().MinTxTime_us - base::PerfCounterUs();
+            return std::max(link(station).lastReplyUs, link(station).lastRequestUs)
+                   + base::settings().MinTxTime_us - base::PerfCounterUs();
         };
         std::this_thread::sleep_for(std::chrono::microseconds(restUs() - longestWakeUpUs));
         platform::busyWaitUs(restUs());
@@ -422,6 +446,8 @@ bool Transport::takeWaitingReply(Station station, bool isItsTurn)
 
 void Transport::keepIfWanted(const Reply &reply)
 {
+    if (int &unheard = link(reply.from).unheardAnswers; unheard > 0 && !carriesData(reply))
+        --unheard;
     const auto posted = std::ranges::find(m_posted, reply.from, &Posted::to);
     if (posted != m_posted.end() && !posted->reply)
         return posted->reply.emplace().assign(reply);

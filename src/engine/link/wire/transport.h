@@ -30,6 +30,7 @@ struct LinkRecord {
     qint64 lastReplyUs = 0;
     qint64 aloneUntilUs = 0; // until then, and for as many replies, it isn't asked together with others
     int aloneForReplies = 0;
+    int unheardAnswers = 0;      // yet to come, to what was sent without waiting
     bool wasAskedInVain = false; // together with others, so that its turn is the second attempt
     quint32 lastProbe = 0;
 };
@@ -111,6 +112,7 @@ private:
     qint64 waitTimeUs(Station station, const RequestOptions &options) const;
     void keepWantedArrivals(Wire &wire);
     void discardWaitingReplies();
+    void letUnheardAnswersPass(Wire &wire, Station station);
     void forgetStatuses(Station station);
     Wait awaitReply(Wire &wire, const MsgType &request, const RequestOptions &options, qint64 waitUs);
     std::ptrdiff_t repliesWaitingFrom(Station station) const;

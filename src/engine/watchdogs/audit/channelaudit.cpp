@@ -114,7 +114,9 @@ bool goesOn(int channel)
 
 void suspendAll()
 {
-    for (int channel = 0; channel < base::channelCount(); ++channel) {
+    const auto channels = std::views::iota(0, base::channelCount());
+    link::stopAhead(link::inTurnsOfBoards({channels.begin(), channels.end()}));
+    for (const int channel : channels) {
         if (goesOn(channel)) {
             link::stopChannel(channel, link::Until::Resumed);
             reportSuspended(channel);

@@ -295,6 +295,8 @@ void CheckPowerFailFlag(int channel)
         state->PowerRestoredCount = 0;
         state->setUpTime = {};
         state->view = {.presentTime = "Present Time: " + platform::dateTimeText(platform::now())};
+        if (state->DelayCD == 0)
+            stopCellsAhead();
         report(PowerFailedEvent);
         state->suspension.takeOverStopped();
         state->DelayCD == 0 ? SuspendAllChannels() : markRunning();

@@ -26,6 +26,8 @@
 
 #include <QScopedValueRollback>
 
+#include <ranges>
+
 namespace engine::watchdogs {
 namespace {
 
@@ -44,23 +46,41 @@ auto urgencyOf(int channel)
                      shared().extParams[channel].BrdPos);
 }
 
-void suspend(int channel)
+std::vector<int> channelsByUrgency(const std::function<bool(int channel)> &isMeant)
+{
+    std::vector<int> channels;
+    std::ranges::copy_if(std::views::iota(0, base::channelCount()), std::back_inserter(channels), isMeant);
+    std::ranges::stable_sort(channels, {}, urgencyOf);
+    return channels;
+}
+
+// Returns whether the channel was stopped. On system type 1 that comes with its next status.
+bool stopForPowerFailure(int channel)
 {
     if (base::settings().SystemType == 1) {
         shared().positions[channel].Flags |= records::powerFailurePendingFlag;
-        return;
+        return false;
     }
     const bool hadToStand = link::mustStand(channel);
     const int wishesWithThisStop = link::standstillWishes(channel) + 1;
     base::publishState(channel, PowerFail, base::Stored::Later);
-    if (link::stopChannel(channel, link::Until::Resumed))
-        reportSuspended(channel);
-    else
+    const bool isStopped = link::stopChannel(channel, link::Until::Resumed);
+    if (!isStopped)
         base::publishState(channel, Active, base::Stored::Later); // the next sweep tries again
     // The state PowerFail keeps the channel standing, and no wish is needed. But somebody else may stop it
     // for longer, also in the polls of this stop.
     if (!hadToStand && link::standstillWishes(channel) == wishesWithThisStop)
         link::letRun(channel);
+    return isStopped;
+}
+
+// No resume follows for such a channel: its partner program has to drive it anew. Returns whether it was one.
+bool stopIfDrivenRemotely(int channel)
+{
+    if (!link::isDrivenRemotely(channel) || link::hasBeenStopped(channel))
+        return false;
+    link::stopChannel(channel, link::Until::Resumed);
+    return true;
 }
 
 bool isBoardBack(int channel)
@@ -68,15 +88,6 @@ bool isBoardBack(int channel)
     return (link::boardOf(channel).PowerFailFlag & link::BoardAnswers)
            && *shared().downloadBoard != link::boardNumberOf(channel)
            && !link::hasYetToTakeTests(link::boardNumberOf(channel));
-}
-
-// No resume follows for such a channel: its partner program has to drive it anew.
-void stopIfDrivenRemotely(int channel)
-{
-    if (link::isDrivenRemotely(channel) && !link::hasBeenStopped(channel)) {
-        link::stopChannel(channel, link::Until::Resumed);
-        reportSuspended(channel);
-    }
 }
 
 bool wasReset(int channel)
@@ -153,29 +164,46 @@ bool hasPowerFailed()
     return false;
 }
 
+void stopCellsAhead()
+{
+    link::stopAhead(channelsByUrgency([](int channel) {
+        return shared().positions[channel].Stat == Active || link::isDrivenRemotely(channel);
+    }));
+}
+
 bool Suspension::suspendRunning(bool markForResume)
 {
     if (markForResume)
         markRunning();
-    std::vector<int> running;
-    for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (shared().positions[channel].Stat == Active || (!markForResume && goesOnWithItsBoard(channel)))
-            running.push_back(channel);
+    const std::vector<int> running = channelsByUrgency([=](int channel) {
+        return shared().positions[channel].Stat == Active || (!markForResume && goesOnWithItsBoard(channel));
+    });
+    stopCellsAhead();
+    std::vector<int> stopped;
+    for (const int channel : running) {
+        if (suspend(channel, markForResume))
+            stopped.push_back(channel);
     }
-    std::ranges::stable_sort(running, {}, urgencyOf);
-    for (const int channel : running)
-        suspendTest(channel, markForResume);
-    for (int channel = 0; channel < base::channelCount(); ++channel)
-        stopIfDrivenRemotely(channel);
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (stopIfDrivenRemotely(channel))
+            stopped.push_back(channel);
+    }
+    std::ranges::for_each(stopped, reportSuspended); // the log's disk may have lost its power, too
     return !running.empty();
 }
 
 void Suspension::suspendTest(int channel, bool markForResume)
 {
+    if (suspend(channel, markForResume))
+        reportSuspended(channel);
+}
+
+bool Suspension::suspend(int channel, bool markForResume)
+{
     if (markForResume)
         mark(channel);
     m_outcome.hasSuspended = true;
-    suspend(channel);
+    return stopForPowerFailure(channel);
 }
 
 void Suspension::takeOverStopped()

@@ -12,6 +12,9 @@ namespace engine::watchdogs {
 // counts.
 bool hasPowerFailed();
 
+// Before anything is written: the disk may have lost its power, too.
+void stopCellsAhead();
+
 // The tests that a power failure has suspended or met while they waited, until each is running again or has
 // to stay as it is.
 class Suspension
@@ -48,6 +51,7 @@ private:
     enum class Next { Wait, Resume, Nothing };
 
     void mark(int channel);
+    bool suspend(int channel, bool markForResume); // returns whether that is to be logged
     bool mustStay(int channel) const;
     bool isReady(int channel);
     Next prepareResume(int channel);

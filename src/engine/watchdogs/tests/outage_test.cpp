@@ -150,16 +150,20 @@ TEST_F(Outage, ATestThatIsStoppedInTheMomentOfTheFailureStaysSo)
     ASSERT_TRUE(reaches(far, Active));
     static Tester *tester;
     tester = this;
-    engine->SetUpdateMsGrdCallBack([](qint32 channel) {
-        if (channel == far)
+    engine->SetInsertQuickViewDataCallBack([](qint32 channel) {
+        constexpr quint8 supplyFailsBit = 0x20;
+        if (tester->status[channel].RF1 & supplyFailsBit) // the stops follow
             tester->simulatedBoards[1]->with(
                 [](Board &each) { each.channel(1).stop(simulator::Problem, simulator::SafetyStop); });
-        else if (channel == byOperator)
+    });
+    engine->SetUpdateMsGrdCallBack([](qint32 channel) {
+        if (channel == byOperator)
             tester->engine->ChStopDLL(channel, records::wordTrue, 0);
     });
     setSupplyFails(0, true);
     ASSERT_TRUE(reaches(byOperator, PowerFail) && reaches(far, PowerFail));
     engine->SetUpdateMsGrdCallBack([](qint32) {});
+    engine->SetInsertQuickViewDataCallBack([](qint32) {});
     setSupplyFails(0, false);
     trustMains();
     EXPECT_TRUE(reaches(near, Active) && reaches(far, Problem) && reaches(byOperator, Suspended));

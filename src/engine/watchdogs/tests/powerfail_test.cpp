@@ -7,6 +7,7 @@
 #include "platform/time/datetime.h"
 #include "records/channel.h"
 #include "testing/bench/tester.h"
+#include "testing/stillfile.h"
 #include "testing/windows/windows.h"
 
 using namespace test;
@@ -89,6 +90,17 @@ TEST_F(PowerFailure, AFlickerOnlyShowsTheWindowEvenWithoutARestartTime)
     EXPECT_EQ(std::tuple(tester.countEvents(0, Restored), tester.countEvents(0, SystemShutDown),
                          tester.countEvents(0, AllResumed)),
               std::tuple(1, 0, 0));
+}
+
+// Which may have lost its power, too.
+TEST_F(PowerFailure, StopsAllCellsWhileTheDiskStandsStill)
+{
+    begin(3, 60);
+    ASSERT_TRUE(eventually([&] { return runs(0) && runs(5); }));
+    supply(true);
+    const StillFile log(Bench::sysPath + "\\SysEvent.log", [&] { return !runs(0) && !runs(5); });
+    tickUntil(PowerState::Suspended);
+    EXPECT_TRUE(log.hasHeld());
 }
 
 TEST_P(PowerFailure, AnOutageThatCostsTheFirmwareEndsWithEveryTestResumed)

@@ -31,6 +31,11 @@ protected:
             if (which == channel && current->onRedrawn)
                 current->onRedrawn(current->stateOf(channel));
         });
+        engine->SetInsertQuickViewDataCallBack([](qint32 which) {
+            constexpr quint8 supplyFailsBit = 0x20;
+            if (current->losesStops && which == 0 && (current->status[0].RF1 & supplyFailsBit))
+                current->board->setFaults({.silent = true});
+        });
     }
 
     void TearDown() override { current = nullptr; }
@@ -50,6 +55,7 @@ protected:
     {
         ASSERT_NE(amperes(channel), 0);
         onRedrawn = nullptr;
+        losesStops = false;
         restart();
         setSupplyFails(false);
         board->setFaults({});
@@ -58,6 +64,7 @@ protected:
     }
 
     std::function<void(records::ChannelState)> onRedrawn;
+    bool losesStops = false; // the board's last answer tells that its supply fails
     simulator::SimulatedBoard *board = nullptr;
 
 private:
@@ -67,10 +74,7 @@ private:
 TEST_F(Unseen, AnOutageWhoseStopWasLostIsMadeUpForInTheNextRun)
 {
     startLongCharge();
-    onRedrawn = [this](records::ChannelState state) {
-        if (state == PowerFail) // the stop follows
-            board->setFaults({.silent = true});
-    };
+    losesStops = true;
     setSupplyFails(true);
     ASSERT_TRUE(reaches(channel, PowerFail));
     expectStopInTheNextRun("Channel 2 went on through a power failure");

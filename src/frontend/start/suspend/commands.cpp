@@ -3,6 +3,7 @@
 #include "frontend/maintenance/users/rights.h"
 #include "frontend/maintenance/users/session.h"
 #include "frontend/startup/engine/channelcommands.h"
+#include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/channelcells.h"
@@ -11,7 +12,6 @@
 #include "platform/notices.h"
 #include "platform/oneof.h"
 #include "platform/texts/namedbynumber.h"
-#include "platform/uithread.h"
 #include "records/positionflags.h"
 #include "records/suspending.h"
 
@@ -47,6 +47,16 @@ bool isStopOnItsWay(int channel)
                || (platform::isOneOf(position.Stat, NoController, Available) && position.HdrPtr != 0));
 }
 
+std::vector<int> channelsWhere(int first, int last, bool (*isMeant)(int channel))
+{
+    std::vector<int> channels;
+    for (int channel = first; channel <= last; ++channel) {
+        if (isMeant(channel))
+            channels.push_back(channel);
+    }
+    return channels;
+}
+
 int pausedChannels()
 {
     int count = 0;
@@ -76,6 +86,15 @@ public:
             sweep();
         }
         tellWhatGoesOn();
+    }
+
+    // No event may run before they are suspended.
+    void stopAhead(std::vector<int> channels)
+    {
+        std::erase_if(channels, [this](int channel) {
+            return m_stopped.contains(channel) || !m_rights.admitUnasked(channel);
+        });
+        dll::StopAhead(channels.data(), qint32(channels.size()));
     }
 
     // False also for one that it has stopped before.
@@ -292,10 +311,12 @@ void suspendRange()
         return alert("The range must be a valid channel number.Channel  0 was entered");
     SuspendCommand command;
     command.carryOut([&] {
-        for (int channel = drivingChannel(range->first); channel <= range->last; ++channel) {
-            if (goesOn(channel) && command.suspend(channel))
+        const std::vector<int> channels = channelsWhere(drivingChannel(range->first), range->last, goesOn);
+        command.stopAhead(channels);
+        for (const int channel : channels) {
+            if (command.suspend(channel))
                 state().suspendedWithRange.insert(channel);
-            platform::processPendingEvents();
+            pollMeanwhile();
         }
     });
 }
@@ -304,8 +325,11 @@ void suspendAll()
 {
     SuspendCommand command;
     command.carryOut([&] {
-        for (int channel = 0; channel < channelCount(); ++channel) {
-            if (stateOf(channel) != Blocked && command.suspend(channel))
+        const std::vector<int> channels =
+            channelsWhere(0, channelCount() - 1, [](int channel) { return stateOf(channel) != Blocked; });
+        command.stopAhead(channels);
+        for (const int channel : channels) {
+            if (command.suspend(channel))
                 state().suspendedWithRange.erase(channel);
             pollMeanwhile();
         }

@@ -3,11 +3,14 @@
 #include "frontend/start/suspend/commands.h"
 #include "frontend/start/tests/desk.h"
 #include "frontend/startup/engine/channelcommands.h"
+#include "frontend/startup/remote/shelllink.h"
+#include "frontend/startup/remote/shellrequests.h"
 #include "platform/question.h"
 #include "records/channel.h"
 #include "records/position.h"
 #include "records/positionflags.h"
 #include "records/vocabulary.h"
+#include "testing/stillfile.h"
 #include "widgets/windows/messageboxes.h"
 
 namespace {
@@ -99,6 +102,34 @@ TEST_F(Selection, ARangeIsSuspendedAndResumedByTheNumbersOnTheScreen)
     ASSERT_TRUE(lab.runUntil([] { return channelsIn(Suspended).size() == 4; }));
     resume("opRes2");
     EXPECT_TRUE(lab.runUntil([] { return channelsIn(Active).size() == 4; }));
+}
+
+// The first stop that is stored waits for it.
+TEST_F(Selection, AllCellsAreStoppedWhileTheDiskStandsStill)
+{
+    lab.switchOn();
+    lab.startTest({0, 1, 9}, "Capacity");
+    const auto driven = [this] {
+        return (lab.boards[0]->status(0).current != 0) + (lab.boards[0]->status(1).current != 0)
+               + (lab.boards[1]->status(1).current != 0);
+    };
+    const auto stopTray = [] { // as the formation shell does
+        const memshare::ShellRemoteRequest stop{.Request = memshare::RemoteRequest::Stop};
+        for (const int number : {1, 2, 10})
+            memshare::SetRemoteInfo(&shellMemHandle(), number, &stop);
+        HandleRemoteCommands();
+    };
+    for (const std::function<void()> &command :
+         {std::function(start::suspendAll), std::function(+stopTray)}) {
+        ASSERT_TRUE(lab.runUntil([&] { return channelsIn(Active).size() == 3 && driven() == 3; }));
+        const int stopsBefore = lab.countEvents(7, 2);
+        const StillFile file(sample::sysPath + "\\Position.dat", [&] { return driven() == 0; });
+        command();
+        EXPECT_TRUE(file.hasHeld());
+        EXPECT_TRUE(lab.runUntil([] { return channelsIn(Suspended).size() == 3; }));
+        EXPECT_EQ(lab.countEvents(7, 2) - stopsBefore, 3);
+        std::ranges::for_each(channelsIn(Suspended), ResumeChannel);
+    }
 }
 
 // Without auxiliary boards the dialog can stay open while another range is suspended.

@@ -38,10 +38,16 @@ bool holdsNoTest(int channel)
     return isAvailable(channel) || stateOf(channel) == ChannelState::RemoteMaintenance;
 }
 
+ShellRemoteRequest requestOf(int channel)
+{
+    ShellRemoteRequest request{};
+    memshare::GetRemoteInfo(&shellMemHandle(), channel + 1, &request);
+    return request;
+}
+
 void serveRecord(int channel, auto serve)
 {
-    ShellRemoteRequest read{};
-    memshare::GetRemoteInfo(&shellMemHandle(), channel + 1, &read);
+    const ShellRemoteRequest read = requestOf(channel);
     ShellRemoteRequest served = read;
     serve(served);
     memshare::AnswerRemoteInfo(&shellMemHandle(), channel + 1, &read, &served);
@@ -153,18 +159,27 @@ void enter(std::optional<Outcome> outcome, auto &field, qint32 &refused)
 
 void serveShellStops(const std::function<bool(int channel)> &heldBack)
 {
+    std::vector<int> channels, driving;
     for (int channel = 0; channel < channelCount(); ++channel) {
+        if (requestOf(channel).Request == RemoteRequest::Stop && !heldBack(channel)) {
+            channels.push_back(channel);
+            driving.push_back(drivingChannel(channel));
+        }
+    }
+    dll::StopAhead(driving.data(), qint32(driving.size()));
+    for (const int channel : channels) {
         serveRecord(channel, [&](ShellRemoteRequest &record) {
-            if (record.Request != RemoteRequest::Stop || heldBack(channel))
-                return;
             suspendChannel(channel);
-            record.Request = {};
+            if (record.Request == RemoteRequest::Stop)
+                record.Request = {};
         });
+        pollMeanwhile();
     }
 }
 
 void HandleRemoteCommands()
 {
+    serveShellStops([](int) { return false; });
     for (int channel = 0; channel < channelCount(); ++channel) {
         serveRecord(channel, [channel](ShellRemoteRequest &record) {
             enter(serveRequest(channel, record), record.Request, record.Refused);

@@ -19,13 +19,22 @@ using enum records::ChannelState;
 
 constexpr int sweepPlace = 700;
 
-std::vector<int> liveBoardsFirst()
+// Behind the others come cells at an analyzer, since who has stopped one lets events run, and last those of
+// dead boards.
+std::vector<int> inOrderOfStops()
 {
     std::vector<int> channels(channelCount());
     std::iota(channels.begin(), channels.end(), 0);
-    std::ranges::stable_partition(
-        channels, [](int channel) { return !dll::BoardStatusFailed(state().extParams[channel].BrdNr); });
+    std::ranges::stable_sort(channels, {}, [](int channel) {
+        return dll::BoardStatusFailed(state().extParams[channel].BrdNr) ? 2 : int(stateOf(channel) == EDA);
+    });
     return channels;
+}
+
+void stopAhead(std::vector<int> channels, const SweepRule &rule)
+{
+    std::erase_if(channels, [&](int channel) { return !rule.stops(state().positions[channel]); });
+    dll::StopAhead(channels.data(), qint32(channels.size()));
 }
 
 } // namespace
@@ -62,7 +71,9 @@ bool stopByRule(int channel, const SweepRule &rule)
 
 void stopSweep(const SweepRule &rule, const std::function<void(int, ChannelState)> &stopped)
 {
-    for (const int channel : liveBoardsFirst()) {
+    const std::vector<int> channels = inOrderOfStops();
+    stopAhead(channels, rule);
+    for (const int channel : channels) {
         guarded(sweepPlace, [&] {
             const ChannelState found = stateOf(channel);
             const bool wasStopped = stopByRule(channel, rule);
@@ -76,7 +87,9 @@ void stopSweep(const SweepRule &rule, const std::function<void(int, ChannelState
 void stopBeforeAnyEvent()
 {
     dll::HoldStarts(records::wordTrue);
-    for (const int channel : liveBoardsFirst())
+    const std::vector<int> channels = inOrderOfStops();
+    stopAhead(channels, shutdownRule);
+    for (const int channel : channels)
         guarded(sweepPlace, [&] { stopByRule(channel, shutdownRule); });
 }
 

@@ -87,8 +87,10 @@ TEST_F(Alarms, FiveBadReadingsInARowSuspendEveryTest)
     EXPECT_THAT(asked, ElementsAre("analyzer", "               Interlock Alarm. All tests suspended!",
                                    testing::Property(&QString::toStdString, testing::HasSubstr("Smoke"))));
     read(both, 5);
-    EXPECT_EQ(std::tuple(heard(stopCommand), heard(stopCommand + 1), heard(stopCommand + 2)),
-              std::tuple(0, 1, 1));
+    EXPECT_THAT((std::array{heard(stopCommand), heard(stopCommand + 1), heard(stopCommand + 2),
+                            heard(stopCommand + 3)}),
+                ElementsAre(0, 2, 2, 0))
+        << "a bare stop for all but the analyzer's, then each cell's own";
     EXPECT_EQ(bench.countEvents(7, 2), 2);
     EXPECT_EQ(asked.filter("Alarm").size(), 2);
     EXPECT_EQ(std::pair(alarms(records::InterlockOpen), alarms(records::SmokeDetected)), std::pair(1, 1));

@@ -1,5 +1,5 @@
-// Asks for 1.5 A, for no number while VAR3 is 1 and for VAR3 below 0, counts its loads in VAR1, and gives the
-// verdict that stands in VAR2.
+// Asks for 1.5 A, for no number while VAR3 is 1 and for VAR3 below 0, counts its loads in VAR1, gives the
+// verdict that stands in VAR2, and notes a suspension in VAR4.
 #define TREVIK_STEP_LIBRARY
 #include "trevik_userlib.h"
 
@@ -37,6 +37,12 @@ int32_t GetSetpointRevB(TREVIK_CALL, uint8_t Step, TUserSetpoints *Setpoints,
     Setpoints->I = variables->Var[2] == 1 ? 0.0f / 0.0f : variables->Var[2] < 0 ? variables->Var[2] : 1.5f;
     Setpoints->StepFlag = int32_t(variables->Var[1]);
     return 0;
+}
+
+int32_t OnSuspendRevB(TREVIK_CALL, uint8_t Step, const TUserDllCallbacks *Callbacks)
+{
+    const TUserVariableSet isSuspended = {0, 4, 1};
+    return Callbacks->SetUserVariable(&isSuspended);
 }
 
 int32_t OnUnLoadRevA(TREVIK_CALL, TREVIK_SERVICES)
