@@ -1,6 +1,7 @@
 #include "engine/base/stores/positions.h"
 
 #include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/neighbours/stoppedtest.h"
@@ -79,6 +80,19 @@ Result<void> storeExtensions(const std::set<int> &channels)
     const RecordRange range{*channels.begin(), *channels.rbegin() - *channels.begin() + 1};
     return state->unread.copy().and_then(
         [&] { return updateRecords<PositionDataExt>(extensionFile, range, update, File::Mode::Update); });
+}
+
+// Reports only the first failure of an outage. The log lies beside these files, so the operator is told
+// directly, too.
+Result<void> tellOnce(const Result<void> &stored)
+{
+    if (stored || std::exchange(state->behind, true))
+        return {};
+    ShowSafeMessage("The states of the channels can't be stored. " + stored.error()
+                    + "\nThe tests go on. But if the power fails or the program ends, cells that have been "
+                      "suspended since may be driven again. Check the disk, and the tester's right to write "
+                      "there.");
+    return stored;
 }
 
 template<typename Packed>
@@ -255,7 +269,7 @@ void storeChangedExtensions()
         const Result<void> stored = storeExtensions(state->changedExtensions);
         if (stored)
             state->changedExtensions.clear();
-        return stored || std::exchange(state->behind, true) ? Result<void>() : stored;
+        return tellOnce(stored);
     });
 }
 
@@ -292,9 +306,10 @@ extern "C" void StorePosXX(qint32 channel)
         if (!isBound())
             return Result<void>(failure("The positions can't be stored before the engine is initialised."));
         const RecordRange wanted = oneOrAll(channel, channelCount());
-        // An outage is reported once, and the store that ends it makes up for all that were missed.
+        // The store that ends an outage makes up for all that were missed.
         const Result<void> stored = store(state->behind ? RecordRange{0, channelCount()} : wanted);
-        return std::exchange(state->behind, !stored) ? Result<void>() : stored;
+        state->behind &= !stored;
+        return tellOnce(stored);
     });
 }
 

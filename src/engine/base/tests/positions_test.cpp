@@ -85,6 +85,18 @@ TEST_F(Positions, AnInterruptedStoreLeavesWholeRecordsAndIsMadeUpFor)
     EXPECT_EQ(stored<quint16>("Position.dat", size + stat), 2);
 }
 
+// The log may lie beside them, where somebody has taken the right to write.
+TEST_F(Positions, TheOperatorIsToldOnceThatTheyCannotBeStored)
+{
+    LoadPosXX();
+    must(platform::moveFile(path("Position.dat"), path("Aside")));
+    must(platform::makeFolders(path("Position.dat")));
+    StorePosXX(1);
+    StorePosXX(2);
+    EXPECT_TRUE(test::eventually([&] { return !bench.user.seen().isEmpty(); }));
+    EXPECT_EQ(bench.user.seen().filter("Position.dat").size(), 1);
+}
+
 TEST_F(Positions, NothingOverwritesFilesThatCouldNotBeLoaded)
 {
     const Image extensions = Image(256).text(0, "Cycling");
