@@ -351,6 +351,7 @@ void superviseMeanwhile()
         return;
     const QScopedValueRollback meanwhile(state->isMeanwhile, true);
     base::guarded(alarmsPlace, [] { announce(superviseAlarmInputs()); });
+    base::guarded(alarmsPlace, superviseChamberFaults);
     if (now < state->nextLimitsMs)
         return;
     state->nextLimitsMs = now + lookAtLimitsEveryMs;

@@ -22,8 +22,8 @@ Alarms superviseAlarmInputs();
 // Comes with each round of polls. While the ticks are late it takes their readings, on which the next look
 // acts.
 void countAlarmInputs();
-// For long work to call again and again while no tick comes: looks at the alarm inputs and the software
-// limits as the ticks would, and tells the operator. It lets no events run.
+// For long work to call again and again while no tick comes: looks at the alarm inputs, the chambers' faults
+// and the software limits as the ticks would, and tells the operator. It lets no events run.
 void superviseMeanwhile();
 // Does the same behind a poll of the boards that are due.
 void pollAndSupervise();

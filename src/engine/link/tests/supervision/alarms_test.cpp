@@ -7,6 +7,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/multilevelpulse.h"
+#include "engine/link/supervision/alarms.h"
 #include "engine/link/supervision/otherboards.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "engine/link/wire/requests.h"
@@ -298,6 +299,18 @@ TEST_F(Alarms, AChamberFaultSuspendsItsChannelsInTheModesThatReportOne)
     bench.positions[3].EVchamber = 2; // with the analyzer, which is asked again and again
     read(allIsWell, 3);
     EXPECT_EQ(alarms(records::ChamberFaulty), 3);
+}
+
+TEST_F(Alarms, AChamberFaultIsSeenAlsoWhileTheTicksStandStill)
+{
+    neighbours::devices().chamberReportsFault = [](int) { return true; };
+    bench.settings.Environmental_Chamber = records::CanChamberPerChannel;
+    bench.positions[1].EVchamber = 1;
+    poll(allIsWell);
+    EXPECT_TRUE(test::eventually([] {
+        link::superviseMeanwhile();
+        return link::mustStand(1);
+    }));
 }
 
 TEST_F(Alarms, TheOperatorReadsWhichChamberHasFailedAsLongAsItsTestsStand)
