@@ -37,7 +37,7 @@ bool fire(VoltageCheck &check, bool isCrossed, quint8 &cellState, CellFault faul
 bool runs(ChannelState state)
 {
     using enum ChannelState;
-    return state == Active || state == Start || state == Starting || state == Waiting;
+    return state == Active || state == Starting || state == Waiting;
 }
 
 bool wasSuspendedForFault(const Cell &cell)
@@ -80,12 +80,15 @@ CellCheck &CellCheck::operator|=(const CellCheck &other)
 
 CellCheck takeState(Cell &cell, ChannelState state, bool isBeingStopped)
 {
-    const bool goesOn = !runs(std::exchange(cell.state, state)) && runs(state) && !isBeingStopped;
+    const bool isLoading = state == ChannelState::Start; // and may be stopped, or refused, before it goes on
+    const bool isTakenUp =
+        !runs(std::exchange(cell.state, state)) && (runs(state) || isLoading) && !isBeingStopped;
+    const bool goesOn = isTakenUp && !isLoading;
     if (goesOn) // and may meet the same end again
         cell.faultEnd = quint8(0);
     // The operator may have cleared it while its board was away.
     const bool countsAgain =
-        (goesOn || state == ChannelState::Active) && std::exchange(cell.StateCleared, false);
+        (isTakenUp || state == ChannelState::Active) && std::exchange(cell.StateCleared, false);
     if (!goesOn || !wasSuspendedForFault(cell))
         return {.countsAgain = countsAgain};
     cell.watchAgain(); // somebody has resumed it at the tester

@@ -319,6 +319,11 @@ TEST_F(Supervision, ActsOnceOnAFaultEndThatIsMeantForTheTray)
             open(); // nor does the next shell undo the resume
         EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty()) << int(c.code);
         tester.take(RemoteRequest::Resume);
+        for (const ChannelState state : {Start, Suspended}) { // it couldn't be loaded, or was stopped before
+            tester.publish(2, state, 3.7, 0, c.code);
+            pass();
+        }
+        EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty()) << int(c.code);
 
         tester.publish(2, Suspended, 3.7, 0, c.code);
         pass();

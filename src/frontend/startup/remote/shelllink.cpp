@@ -55,7 +55,7 @@ ChannelState shownState(int channel)
     using enum ChannelState;
     const ChannelState state = stateOf(channel);
     const bool stands = platform::isOneOf(state, Suspended, ShutDown, Problem);
-    return stands && dll::IsBeingResumed(channel) ? Starting : state;
+    return stands && dll::IsBeingResumed(channel) ? Start : state;
 }
 
 } // namespace

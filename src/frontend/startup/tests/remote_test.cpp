@@ -325,7 +325,7 @@ TEST(ShellLink, TheCellsOfATrayAreResumedTogether)
     // Until they start, the shell must keep their contacts closed, also where the others have ended.
     const test::StandIn waiting(dll::IsBeingResumed, [](int channel) { return quint8(channel == 1); });
     PublishAllChannels();
-    for (const auto &[number, shown] : {std::pair(2, ChannelState::Starting), {5, ChannelState::Suspended}}) {
+    for (const auto &[number, shown] : {std::pair(2, ChannelState::Start), {5, ChannelState::Suspended}}) {
         quint8 state = 0;
         GetStateInfo(&shell, number, &state);
         EXPECT_EQ(ChannelState(state), shown);
