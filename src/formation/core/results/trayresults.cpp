@@ -127,12 +127,12 @@ bool hasBeenFormed(const QString &dataFile)
     return file.Status() != TReadDataFile::Open || !file.StatusNote().isEmpty() || file.GetNoBugs() != 0;
 }
 
-bool hasRested(const QString &dataFile)
+bool hasRested(const QString &dataFile, int nextStep)
 {
     constexpr double longEnough = 3600;
     TReadDataFile file(dataFile);
     for (TTimeData point; file.LoadNextTimeData(point) == Delivered;) {
-        if (point.EndCode == endcode::endOfTest || point.TestTime >= longEnough)
+        if (point.EndCode == endcode::endOfTest || point.TestTime >= longEnough || point.StepNum >= nextStep)
             return true;
     }
     return false;

@@ -24,9 +24,9 @@ QStringList dataFilesOf(const TShellSettings &settings, const formats::Formation
 
 // Whether the cell has gone through a charge or discharge, or ended its test. Also when that can't be read.
 bool hasBeenFormed(const QString &dataFile);
-// Whether a cell that gets no current, as while its electrolyte soaks in, has had an hour for it or ended its
-// test. The record of a stop doesn't tell: one right behind the start may have none.
-bool hasRested(const QString &dataFile);
+// Whether a cell that gets no current, as while its electrolyte soaks in, has had an hour for it, come to
+// `nextStep` or ended its test. The record of a stop doesn't tell: one right behind the start may have none.
+bool hasRested(const QString &dataFile, int nextStep);
 
 // What one data file says of its cell, with the grade that its end gives: 0 for a good one.
 formats::FormCellData readCell(const QString &dataFile, int gradeStep);

@@ -39,14 +39,14 @@ Use useOf(const records::StepParam &step)
 }
 
 // A tray that was stopped in the wrong place, or with bad contacts, has yet to get what its procedure gives.
-// A check counts whenever it was ended.
+// A check counts whenever it was ended, but not while its cells still rest before it: they may be dry.
 bool isStepDone(const formats::FormationFile &tray, const QStringList &dataFiles)
 {
-    Use use = Use::Rest;
-    for (const records::StepParam &step : tray.procedure | std::views::drop(1))
-        use = std::max(use, useOf(step));
-    return use == Use::Check || std::ranges::any_of(dataFiles, [&](const QString &file) {
-               return !file.isEmpty() && (use == Use::Rest ? hasRested(file) : hasBeenFormed(file));
+    const auto uses = tray.procedure | std::views::drop(1) | std::views::transform(useOf);
+    const bool charges = std::ranges::find(uses, Use::Charge) != uses.end();
+    const auto firstCheck = 1 + std::ranges::distance(uses.begin(), std::ranges::find(uses, Use::Check));
+    return (firstCheck == 1 && !charges) || std::ranges::any_of(dataFiles, [&](const QString &file) {
+               return !file.isEmpty() && (charges ? hasBeenFormed(file) : hasRested(file, int(firstCheck)));
            });
 }
 

@@ -219,19 +219,23 @@ TEST_F(EndedTrays, RepeatTheStepOfTheirRegimeWhenNoCellWasFormed)
     const Point soaks{.number = 1, .mode = 4};
     const Point takenAway{.number = 2, .mode = 30, .endCode = 192, .seconds = 10};
     const Point stored{.number = 2, .mode = 30, .endCode = 192, .seconds = 80000};
+    const Point measured{.number = 2, .mode = 30, .step = 2, .endCode = 192, .seconds = 20};
     const Point ended{.number = 2, .mode = 31, .step = 2, .endCode = 193, .seconds = 60};
     struct Case {
         const char *type;
         std::vector<Point> points;
         int step;
+        const char *next = "Rest";
     };
     for (const Case &c :
          {Case{"Charge", {}, 0}, Case{"Charge", {begun, stopped}, 0}, Case{"Charge", {begun, rests}, 1},
           Case{"Rest", {}, 0}, Case{"Rest", {soaks, takenAway}, 0},
           Case{"Rest", {soaks}, 0}, // the record of its stop is missing
           Case{"Rest", {soaks, stored}, 1}, Case{"Rest", {soaks, ended}, 1},
-          Case{"AC Imp", {soaks, takenAway}, 1}, Case{"SubRout", {soaks}, 0}}) {
+          Case{"AC Imp", {soaks, takenAway}, 1}, Case{"Rest", {soaks, takenAway}, 0, "AC Imp"},
+          Case{"Rest", {soaks, measured}, 1, "AC Imp"}, Case{"SubRout", {soaks}, 0}}) {
         platform::setField(tray.procedure[1].SType, QString(c.type));
+        platform::setField(tray.procedure[2].SType, QString(c.next));
         end("CELLS1.Tray.001");
         for (const QString &old : platform::findFiles(data, "CELLS1.*"))
             test::must(platform::removeFile(data + old));
@@ -240,7 +244,7 @@ TEST_F(EndedTrays, RepeatTheStepOfTheirRegimeWhenNoCellWasFormed)
             file.add(point);
         test::putFile(data + "CELLS1.0001", file.bytes);
         process();
-        EXPECT_EQ(+result().header.RegimeStep, c.step) << c.type << c.points.size();
+        EXPECT_EQ(+result().header.RegimeStep, c.step) << c.type << c.next << c.points.size();
     }
 }
 
