@@ -250,6 +250,29 @@ TEST_F(Commands, ARefusedClientMayTryAgainBesideOthers)
     EXPECT_TRUE(reaches(0, Active));
 }
 
+TEST_F(Commands, AClientWhoseCellIsNotFreeStartsNoOtherInItsPlace)
+{
+    const auto ask = [](const Packet &request) { RemoteClient(RemoteClient::Tcp).ask(request); };
+    RemoteClient first(RemoteClient::Tcp), second(RemoteClient::Tcp);
+    positions[7].Stat = Selected; // by an operator
+    first.ask(Packet(6, 1, 0));
+    second.ask(Packet(6, 1, 0)); // releases it
+    second.ask(Packet(6, 1, 0));
+    second.ask(shortStart("A", "Long"));
+    ASSERT_TRUE(reaches(0, Active));
+    first.ask(shortStart("B", "Long"));
+
+    second.ask(Packet(6, 1, 4));
+    ask(Packet(6, 1, 0)); // which runs
+    ask(shortStart("C", "Long"));
+    processEventsFor(std::chrono::milliseconds(300));
+    EXPECT_TRUE(positions[7].Stat == Selected && positions[4].Stat == Selected);
+    second.ask(Packet(6, 1, 4));
+    second.ask(Packet(6, 1, 4));
+    ask(shortStart("C", "Long")); // of what has been selected since
+    EXPECT_TRUE(reaches(4, Active) && positions[7].Stat == Selected);
+}
+
 TEST_F(Commands, AStopThatOvertakesItsStartIsNotLost)
 {
     engine->MainTimerEnabled(0);

@@ -23,29 +23,32 @@ enum class Stage {
 struct Choice {
     Client client;
     std::map<int, Stage> channels;
-    quint64 usedMs = 0;
+    quint64 recentUntilMs = 0;
 
     bool has(Stage stage) const
     {
         return std::ranges::any_of(channels, [=](const auto &each) { return each.second == stage; });
     }
+
+    bool isLost() const
+    {
+        return std::ranges::all_of(channels, [](const auto &each) { return each.second == Stage::Lost; });
+    }
+
+    // A start that comes from elsewhere may be meant for it: whoever selects over one connection and starts
+    // over another does so within minutes.
+    bool isRecent() const { return base::GetTickCount64ms() < recentUntilMs; }
+    void use() { recentUntilMs = base::GetTickCount64ms() + 600'000; }
 };
 
-// One without channels is over.
+// In the order in which their clients have last named channels. One without channels is over.
 constinit UnitOf<std::vector<Choice>> choices;
 
-// A UDP client may send each request from another port. What closed connections have left is kept under the
-// client without an address.
+// A UDP client may send each request from another port. A closed connection's choice has a client without an
+// address.
 bool isPassing(const Client &client)
 {
     return client.transport == Client::Udp;
-}
-
-// Those who select over one connection and start over another do so within minutes.
-bool isRecent(const Choice &choice)
-{
-    constexpr quint64 countsForMs = 600'000;
-    return base::GetTickCount64ms() < choice.usedMs + countsForMs;
 }
 
 bool isWaiting(Stage stage)
@@ -61,9 +64,24 @@ Choice *choiceOf(const Client &client)
 
 Choice &madeChoiceOf(const Client &client)
 {
-    if (!choiceOf(client))
-        choices->push_back({client, {}});
-    return *choiceOf(client);
+    if (Choice *made = choiceOf(client))
+        return *made;
+    constexpr std::size_t most = 1000; // passing clients may name busy channels for months
+    const auto oldest = std::ranges::find_if(
+        *choices, [](const Choice &each) { return isPassing(each.client) && each.isLost(); });
+    if (choices->size() >= most && oldest != choices->end())
+        choices->erase(oldest);
+    return choices->emplace_back(client);
+}
+
+std::set<int> channelsToStart(const Choice &choice, const Client &client)
+{
+    std::set<int> channels;
+    for (const auto &[channel, stage] : choice.channels) {
+        if (isWaiting(stage) && base::stateOf(channel) == Selected && mayStart(channel, client))
+            channels.insert(channel);
+    }
+    return channels;
 }
 
 void releaseRefused(const Client &client, const std::set<int> &named)
@@ -94,8 +112,9 @@ Unit &choiceUnit()
 void beginChoice(const Client &client, const std::set<int> &named)
 {
     releaseRefused(client, named);
+    std::ranges::stable_partition(*choices, [&](const Choice &each) { return each.client != client; });
     Choice &choice = madeChoiceOf(client);
-    choice.usedMs = base::GetTickCount64ms();
+    choice.use();
     std::erase_if(choice.channels, [](const auto &each) { return each.second == Stage::Lost; });
     for (const int channel : named)
         choice.channels.try_emplace(channel, Stage::Lost);
@@ -121,27 +140,21 @@ void endChoice(const Client &client)
 
 void dismissLostChoices()
 {
-    const auto isLost = [](const auto &each) { return each.second == Stage::Lost; };
     for (Choice &each : *choices) {
-        if (std::ranges::all_of(each.channels, isLost))
-            each.usedMs = 0;
+        if (each.isLost())
+            each.recentUntilMs = 0;
     }
 }
 
 void leaveChoice(const Client &client)
 {
-    const Choice *made = choiceOf(client);
-    if (!made)
+    Choice *left = choiceOf(client);
+    if (!left)
         return;
-    const Choice gone = *made;
-    std::erase_if(*choices, [&](const Choice &each) { return each.client == client; });
-    Choice &left = madeChoiceOf({});
-    left.usedMs = std::max(left.usedMs, gone.usedMs);
-    for (const auto &[channel, stage] : gone.channels) {
-        if (stage == Stage::Lost)
-            left.channels.try_emplace(channel, stage);
-        else
-            left.channels[channel] = stage == Stage::Refused ? Stage::Left : stage;
+    left->client = {};
+    for (auto &[channel, stage] : left->channels) {
+        if (stage == Stage::Refused)
+            stage = Stage::Left;
     }
 }
 
@@ -152,35 +165,40 @@ bool mayStart(int channel, const Client &client)
 
 std::optional<std::set<int>> channelsToStart(const Client &client)
 {
-    const Choice *own = choiceOf(client);
+    if (const Choice *own = choiceOf(client))
+        return channelsToStart(*own, client);
     std::set<int> passing, connected;
     bool isBeingStarted = false, isAnyRecent = false;
     for (const Choice &each : *choices) {
-        if (own && own != &each)
+        isAnyRecent |= each.isRecent();
+        if (!isPassing(each.client)) {
+            connected.merge(channelsToStart(each, client));
             continue;
-        for (const auto &[channel, stage] : each.channels) {
-            if (isWaiting(stage) && base::stateOf(channel) == Selected && mayStart(channel, client))
-                (isPassing(each.client) ? passing : connected).insert(channel);
         }
-        isAnyRecent |= isRecent(each);
-        isBeingStarted |= isPassing(each.client) && isRecent(each) && each.has(Stage::Started);
+        passing.merge(channelsToStart(each, client));
+        if (each.isRecent()) {
+            connected.clear(); // this start may be for the later choice, though nothing is left of it
+            isBeingStarted |= each.has(Stage::Started);
+        }
     }
     if (!passing.empty() || isBeingStarted) // which may be this start, sent again
         return passing;
-    return own || isAnyRecent || !connected.empty() ? std::optional(connected) : std::nullopt;
+    return isAnyRecent || !connected.empty() ? std::optional(connected) : std::nullopt;
 }
 
 void noteStart(const Client &client, const std::set<int> &channels)
 {
     for (Choice &each : *choices) {
+        const bool isOwn = each.client == client;
         for (auto &[channel, stage] : each.channels) {
-            if (!channels.contains(channel))
+            // What another client has taken over stays lost, or its first client would start others' cells.
+            if (!channels.contains(channel) || (stage == Stage::Lost && !isOwn))
                 continue;
-            each.usedMs = base::GetTickCount64ms();
+            each.use();
             if (!platform::isOneOf(base::stateOf(channel), Available, Selected))
                 stage = Stage::Started;
             else if (isWaiting(stage))
-                stage = each.client == client || !isPassing(each.client) ? Stage::Refused : Stage::Left;
+                stage = isOwn || !isPassing(each.client) ? Stage::Refused : Stage::Left;
         }
         if (each.has(Stage::Started))
             std::erase_if(each.channels, [](const auto &entry) { return entry.second == Stage::Lost; });
