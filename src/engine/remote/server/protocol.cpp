@@ -74,12 +74,14 @@ QByteArrayList requestsIn(const QByteArray &arrival, QByteArray &)
 {
     if (const QByteArrayList bare = bareRequestsIn(arrival); !bare.isEmpty())
         return bare;
-    QByteArrayList requests = requestsWithPayloadsIn(arrival);
-    if (requests.isEmpty())
-        return {arrival};
-    requests.erase(std::remove_if(requests.begin() + 1, requests.end(), std::not_fn(isServedBehindPayload)),
-                   requests.end());
-    return requests.size() > 1 ? requests : QByteArrayList{arrival}; // which may be padded
+    QByteArrayList served;
+    for (const QByteArray &request : requestsWithPayloadsIn(arrival)) {
+        if (served.isEmpty() || isServedBehindPayload(request))
+            served << request;
+        else if (messageFrom(request).request() == Request::StartTest)
+            served << request.first(headerSize); // which is refused, without a reply as if it were dropped
+    }
+    return served.size() > 1 ? served : QByteArrayList{arrival}; // which may be padded
 }
 
 Order orderIn(const QByteArray &bytes)
@@ -93,9 +95,10 @@ Order orderIn(const QByteArray &bytes)
 
 QByteArray answer(const QByteArray &bytes, const Client &client, Treatment treatment)
 {
-    const std::optional<Reply> reply =
-        HandleRemoteRequest(messageFrom(bytes), client, bytes.size(), treatment);
-    return reply ? wireBytes(reply->message, reply->length).toByteArray() : QByteArray();
+    const TUDPData request = messageFrom(bytes);
+    const std::optional<Reply> reply = HandleRemoteRequest(request, client, bytes.size(), treatment);
+    const bool isAwaited = request.request() != Request::StartTest || bytes.size() > headerSize;
+    return reply && isAwaited ? wireBytes(reply->message, reply->length).toByteArray() : QByteArray();
 }
 
 QByteArray hexDump(const QByteArray &bytes, const TUDPData &message, bool isReply)

@@ -188,6 +188,14 @@ TEST_F(Commands, ARefusedStartsCellsAreNotDrivenByTheNextStart)
     client.ask(shortStart("D", "Long"));
     processEventsFor(std::chrono::milliseconds(300));
     EXPECT_EQ(positions[0].Stat, Available);
+
+    RemoteClient tcp(RemoteClient::Tcp); // whose requests got no replies in time, and arrive as one
+    tcp.send(Packet(6, 1, 0).bytes + shortStart("E", "Long").bytes);
+    ASSERT_TRUE(reaches(0, Selected));
+    tcp.send(Packet(6, 1, 4).bytes);
+    ASSERT_TRUE(reaches(4, Selected));
+    tcp.send(shortStart("F", "Long").bytes);
+    EXPECT_TRUE(reaches(4, Active) && positions[0].Stat == Available);
 }
 
 TEST_F(Commands, AStartThatIsCalledOffIsARefusedOne)

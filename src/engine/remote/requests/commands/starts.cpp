@@ -56,7 +56,7 @@ void startTest(Exchange &exchange)
     using enum StartForm;
     const auto form = exchange.request.get<StartForm>();
     if (!isOneOf(form, Selection, Single, LongNames, SelectionMass))
-        return;
+        return refuseSelection(exchange.client);
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (base::stateOf(channel) == Selected)
             TouchDirectMode(channel);
