@@ -215,8 +215,8 @@ private:
 void endIfMemoryIsLocked()
 {
     constexpr qint64 longestLook = 5 * counterFrequency;
+    watch().beginIn(longestLook); // and no longer five times a millisecond
     isMemoryChecked = true;
-    watch().beginIn(longestLook);
     (void)::mallinfo2();
     watch().end();
     isMemoryChecked = false;
