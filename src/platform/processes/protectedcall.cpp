@@ -56,7 +56,7 @@ private:
 
 const Watch &watch()
 {
-    thread_local const Watch ofThisThread;
+    [[gnu::tls_model("initial-exec")]] thread_local const Watch ofThisThread;
     return ofThisThread;
 }
 
@@ -67,7 +67,7 @@ public:
         : m_code(limits.code),
           m_patience(std::chrono::nanoseconds(limits.patience).count()),
           m_start(counter()),
-          m_loopLevel(QThread::currentThread()->loopLevel())
+          m_loopLevel(m_thread->loopLevel())
     {}
 
     bool isLimited() const { return m_patience > 0; }
@@ -87,8 +87,9 @@ public:
 private:
     qint64 age() const { return counter() - m_start; }
     // As a dialog of the library's own, on which Qt would go on to rely.
-    bool isInEventLoop() const { return QThread::currentThread()->loopLevel() != m_loopLevel; }
+    bool isInEventLoop() const { return m_thread->loopLevel() != m_loopLevel; }
 
+    const QThread *const m_thread = QThread::currentThread();
     const std::span<const std::byte> m_code;
     const qint64 m_patience;
     qint64 m_start; // later by the time that its services took
@@ -99,8 +100,9 @@ private:
 
 constinit std::array<struct sigaction, NSIG> earlierActions{};
 constinit pid_t ourProcess = 0;
-constinit thread_local Call *running = nullptr;
-constinit thread_local bool isMemoryChecked = false;
+// Signals may come amid malloc(), which the use of an ordinary thread_local may call.
+[[gnu::tls_model("initial-exec")]] constinit thread_local Call *running = nullptr;
+[[gnu::tls_model("initial-exec")]] constinit thread_local bool isMemoryChecked = false;
 
 // Where a signal has met its thread.
 struct Place {
