@@ -74,13 +74,15 @@ public:
     bool mayBeLeft() const { return !m_code.empty() && m_services == 0 && !isInEventLoop(); }
     void awaitLimit() const { watch().beginIn(std::max(m_patience - age(), 10 * oneMillisecond)); }
     bool isToBeLeft(const ucontext_t &context);
+    bool isOverdue() const
+    {
+        // The whole computer may have stood still, and the call with it. Each look lets it go on a little.
+        constexpr int looksBeforeLeft = 50;
+        return mayBeLeft() && m_looks >= looksBeforeLeft && age() >= m_patience;
+    }
 
     void beginService() { ++m_services; }
-    void endService(qint64 took)
-    {
-        --m_services;
-        m_start += took;
-    }
+    void endService(qint64 took);
 
     sigjmp_buf wayOut;
 
@@ -92,7 +94,7 @@ private:
     const QThread *const m_thread = QThread::currentThread();
     const std::span<const std::byte> m_code;
     const qint64 m_patience;
-    qint64 m_start; // later by the time that its services took
+    qint64 m_start; // later by the time that slow services took
     const int m_loopLevel;
     int m_services = 0;
     int m_looks = 0; // since its time is over
@@ -123,18 +125,28 @@ Place placeOf(const ucontext_t &context)
 #endif
 }
 
+// Many quick ones are the library's own time: it may ask for a reading until that changes, which it never
+// does while the boards wait.
+void Call::endService(qint64 took)
+{
+    constexpr qint64 slow = counterFrequency;
+    --m_services;
+    if (took < slow)
+        return;
+    m_start += took;
+    m_looks = 0;
+}
+
 bool Call::isToBeLeft(const ucontext_t &context)
 {
     constexpr qint64 longestWait = 30 * counterFrequency;
-    constexpr int looksBeforeLeft = 50;
     if (m_services == 0 && isInEventLoop()) // where nothing else stands still
         m_start = counter();
-    if (!mayBeLeft() || age() < m_patience) {
+    const bool isOver = age() >= m_patience;
+    m_looks += isOver;
+    if (!isOver || !mayBeLeft())
         awaitLimit();
-        return false;
-    }
-    // The whole computer may have stood still, and the call with it. Each look lets it go on for a moment.
-    if (++m_looks < looksBeforeLeft)
+    if (!isOverdue())
         return false;
     const Place place = placeOf(context);
     const bool isInLibrary = place.instruction >= std::to_address(m_code.begin())
@@ -270,8 +282,11 @@ LibraryService::LibraryService() : m_start(counter())
 
 LibraryService::~LibraryService()
 {
-    if (running)
-        running->endService(counter() - m_start);
+    if (!running)
+        return;
+    running->endService(counter() - m_start);
+    if (running->isOverdue())
+        leave(CallEnd::Left);
 }
 
 } // namespace platform

@@ -28,7 +28,8 @@ struct CallLimits {
 // On the thread of its caller, since a library may need that very one.
 CallEnd callProtected(const std::function<void()> &call, const CallLimits &limits = {});
 
-// Our own code while a library calls it. The call isn't left meanwhile, and its time stands still.
+// Our own code while a library calls it. The call is left only behind it, and the time of a slow one doesn't
+// count. Stands first in its function: what that makes before is not destroyed then.
 class LibraryService
 {
 public:

@@ -146,7 +146,14 @@ TEST(ProtectedCall, IsLeftInItsOwnCodeAndNeverAmidAService)
         }
         workFor(100);
     };
+    const auto askForever = [&] {
+        for (;;) {
+            const LibraryService service;
+            workFor(1);
+        }
+    };
     EXPECT_EQ(callProtected(callSlowService, limits), CallEnd::Returned);
+    EXPECT_EQ(callProtected(askForever, limits), CallEnd::Left);
     EXPECT_EQ(callProtected([&] { workFor(60'000); }, limits), CallEnd::Left);
     EXPECT_EQ(callProtected([] { std::abort(); }, limits), CallEnd::Left);
 }
