@@ -1,11 +1,16 @@
 #pragma once
 
 // What the library "ModuLabAPI.so" in the root folder exports, so that ModuLab analyzers can be driven.
-// This header is also C.
+// This header is also C. Build it with cc -shared -fPIC -o ModuLabAPI.so FILE
+// The tester runs a copy of it until it ends, so a new version counts from its next start.
 //
 // Every function returns null, or the UTF-8 text of an error, which stays valid until the next call. The
 // calls come one at a time, but from changing threads, and each must return even when its instrument is gone.
 // A flag is 0 or 1; texts are zero-terminated UTF-16, and paths are this machine's own.
+//
+// The first sweep calls ModuLab_SetMode and CreateInstrument. Each one asks IsConnected, calls Connect if it
+// is not, then Start, and asks GetState until that is no longer ModuLabRunning. Stop, Disconnect and Release
+// end it early.
 
 #include <stdint.h>
 #include <uchar.h>

@@ -2,11 +2,21 @@
  *
  * Define TREVIK_STEP_LIBRARY or TREVIK_SCAN_LIBRARY, include this file and define the entries. Build with
  *     cc -shared -fPIC -o Name.dll name.c              (C++: add -fno-gnu-unique, so that it can be freed)
- * A step library goes into the system's folder TvkUserFunctions. A procedure names it in its description as
- * [DLL=Name], or it is assigned to a channel. Every channel runs a copy with global data of its own.
+ * Take this header also for what was written for Windows. An older one has fields of the type long, which has
+ * eight bytes here: such a library loads without a warning, and reads 0 degrees from a hot cell.
  *
- * Entries run between two polls of the boards: return promptly. No pointer stays valid after the entry has
- * returned. Channels and steps count from 0. A text that fills its array has no closing zero.
+ * A step library goes into the system's folder TvkUserFunctions. A procedure names it in its description as
+ * [DLL=Name], also for the procedures that it calls, or it is assigned to a channel.
+ * A scan library converts what a smart battery of an SMB4 module tells. It goes into the system's folder
+ * QSCI; choose it in "Setup Smart Battery SMB4", and press "Set and Load".
+ * Every channel runs a copy with global data of its own.
+ *
+ * Entries run between two polls of the boards: return promptly. One that crashes, aborts or takes ten
+ * seconds (an OnLoad thirty, a scan one) is left. If it was to give a set point, its channel stops; if it was
+ * to convert a scan, the library is unloaded. Constructors run twice, first in a program of their own, where
+ * they have ten seconds.
+ * No pointer stays valid after the entry has returned. Channels and steps count from 0.
+ * A text that fills its array has no closing zero.
  * Texts are Windows-1252, or UTF-8 where that lacks a letter; paths are as this computer opens them. */
 #ifndef TREVIK_USERLIB_H
 #define TREVIK_USERLIB_H
@@ -26,6 +36,7 @@ typedef struct {
     char LibraryVersionText[80];
 } TUserDllHead;
 
+/* The texts of the plain entries are cut to these lengths: a TestName to 25 letters. */
 typedef struct {
     TUserDllHead Head;
     char SystemID[25], TestName[25], TestComment[255], ProcName[25], ProcComment[80];
@@ -75,7 +86,8 @@ typedef struct {
 
 typedef struct {
     float MaxV, MinV;
-    float MaxChargeI, MaxDischargeI; /* as an entry's argument, both are the active range's full scale */
+    /* As an entry's argument, both are the active range's full scale: 0 when a test is loaded. */
+    float MaxChargeI, MaxDischargeI;
 } TUserDllChannelLimits;
 
 enum { TREVIK_GO_ON = 1, TREVIK_NEXT_STEP = 2, TREVIK_SAFETY_STOP = 3, TREVIK_SUSPEND = 4 }; /* StepFlag */
@@ -86,6 +98,7 @@ typedef struct {
     int32_t StepFlag;
 } TUserSetpoints;
 
+/* The VARs last as long as the test, where the library's own data is lost when the tester starts anew. */
 typedef struct {
     uint32_t Flags; /* bit 0 is FLAG1 */
     float Var[15];
@@ -205,7 +218,10 @@ typedef int32_t TStepEndEntryRevA(TREVIK_CALL, uint8_t Step, TREVIK_READINGS, TR
 typedef int32_t TUnloadEntry(TREVIK_CALL);
 typedef int32_t TUnloadEntryRevA(TREVIK_CALL, TREVIK_SERVICES);
 
-/* A scan library defines all five. */
+/* A scan library defines all five. They are called in this order: OnLoad, every half second until it is
+ * ready; GetBatteryScanList for the registers that the module reads, and GetSoftwareScanList for the fields
+ * that the library makes of them; ProcessScannedData for each scan; OnUnLoad.
+ * In a scan, each field is its device, its register, the count of its bytes, and these bytes. */
 typedef int32_t TQsciLoadEntry(int32_t Chan, const char *ConfigComment, const char *DLLPath,
                                const TQsciCallbacks *Callbacks);
 typedef int32_t TQsciScanListEntryPoint(int32_t Chan, uint8_t *NumFields, TQsciScanListEntry ScanList[64],
@@ -216,18 +232,22 @@ typedef int32_t TQsciUnloadEntry(int32_t Chan, const TQsciCallbacks *Callbacks);
 
 #pragma GCC visibility push(default)
 #if defined(TREVIK_STEP_LIBRARY)
-TTestEntry OnLoad, OnSuspend, OnResume; /* a load that answers above 0 refuses the test */
+/* Define an OnLoad, or the load is logged as faulty. If it answers above 0, the test doesn't start.
+ * The others are for function steps and for a rest with the formula EXTERNAL. */
+TTestEntry OnLoad, OnSuspend, OnResume;
 TTestEntryRevA OnLoadRevA, OnSuspendRevA, OnResumeRevA;
 TTestEntryRevB OnLoadRevB, OnUnLoadRevB;
+/* Comes again behind a resume, and amid the step when the tester has started anew. */
 TStepStartEntry OnStepStart;
 TStepStartEntryRevA OnStepStartRevA;
 TStepEntryRevB OnStepStartRevB, OnSuspendRevB, OnResumeRevB, OnStepEndRevB;
-TSetpointEntry GetSetpoint; /* again and again while an EXTERNAL step runs */
+/* Again and again while an EXTERNAL step runs. Only StepFlag tells what is to follow, not the answer. */
+TSetpointEntry GetSetpoint;
 TSetpointEntryRevA GetSetpointRevA;
 TSetpointEntryRevB GetSetpointRevB;
 TStepEndEntry OnStepEnd; /* Step is the one just entered */
 TStepEndEntryRevA OnStepEndRevA;
-TUnloadEntry OnUnLoad;
+TUnloadEntry OnUnLoad; /* when the channel is free again */
 TUnloadEntryRevA OnUnLoadRevA;
 #elif defined(TREVIK_SCAN_LIBRARY)
 TQsciLoadEntry OnLoad; /* 0 ready, 1 ask again later */
