@@ -5,6 +5,7 @@
 
 int main(int, char **arguments)
 {
+    std::atexit([] { std::_Exit(EXIT_FAILURE); }); // one that ends its program would end the tester, too
     ::dlopen(arguments[1], RTLD_NOW | RTLD_LOCAL);
     std::_Exit(EXIT_SUCCESS);
 }

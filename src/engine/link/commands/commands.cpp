@@ -312,7 +312,10 @@ extern "C" void ChStopDLL(qint32 channel, qint32 userEvent, qint32 keepOutputs)
 
 extern "C" void StopAhead(const qint32 *channels, qint32 count)
 {
-    base::guarded(StopPlace, [&] { stopAhead(inTurnsOfBoards({channels, channels + count})); });
+    base::guarded(StopPlace, [&] {
+        if (const int *first = count > 0 ? &base::required(channels) : nullptr)
+            stopAhead(inTurnsOfBoards({first, first + count}));
+    });
 }
 
 extern "C" void SafetyChStopDLL(qint32 channelArgument, qint32 safetyCode)
