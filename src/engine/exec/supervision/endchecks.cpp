@@ -292,19 +292,21 @@ bool stopInStep(Pass &pass, int event, const QString &text, int entry, ProblemBi
     return true;
 }
 
-// It was there when the test began. Its end would never come, however hot the cell.
+// Its end would never come, however hot the cell.
 bool stopWithoutInput(Pass &pass)
 {
-    if (link::wasStoppedSince(pass.channel))
+    if (link::wasStoppedSince(pass.channel) || !askWhetherStepMayEnd(pass))
         return false;
     pass.EndFired = true;
-    base::reportFailure(endsPlace,
-                        QString("Channel %1 was stopped, because it lacks the auxiliary input by which its "
-                                "step %2 may end. Put back aiData.cfg and AuxAssignment.dat and restart the "
-                                "program, or assign the input anew; then resume the channel.")
-                            .arg(base::shownNumber(pass.channel))
-                            .arg(pass.status.Step + 1),
-                        pass.channel);
+    base::reportFailure(
+        endsPlace,
+        QString("Channel %1 was stopped, because it has lost the auxiliary input by which its step %2 may "
+                "end. Shut the program down, put back copies of aiData.cfg and AuxAssignment.dat, start it "
+                "again and resume the channel. Without copies, reset the channel, assign its inputs anew "
+                "and start another test.")
+            .arg(base::shownNumber(pass.channel))
+            .arg(pass.status.Step + 1),
+        pass.channel);
     stopForSafety(pass, ProblemBit::AuxBoardLost);
     return true;
 }
@@ -406,8 +408,11 @@ void checkEndConditions(Pass &pass, ChannelItems &items)
     int entry = 0;
     for (TActiveEnd &end : pass.data.ActiveEnd) {
         ++entry;
-        if (end.task == PcTask::AuxInput && end.source == 0 && stopWithoutInput(pass))
-            return;
+        if (end.hasLostInput) {
+            if (stopWithoutInput(pass))
+                return;
+            continue;
+        }
         if ((end.goesByCurrent && awaitsCurrent(pass)) || (awaitsSetPoint(pass.data) && !isLive(end)))
             continue;
         if (end.EndType == EndKind::UserDefined ? formulaEndsStep(pass, end, entry, items)

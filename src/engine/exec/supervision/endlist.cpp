@@ -8,6 +8,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/steptext.h"
+#include "engine/start/files/readback.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "formats/datafile/modecodes.h"
 #include "platform/texts/numbers.h"
@@ -118,7 +119,19 @@ private:
     TActiveEnd onAuxInput()
     {
         m_end.source = auxInputOf(m_pass.channel, m_end.EndType, numberInField(m_value, 0));
+        m_end.hasLostInput = hasLostInput();
         return withValueIn(1, formats::endcode::firstStepEnd + m_end.EndType);
+    }
+
+    // The start refuses what the channel lacks, but for the ends of a waveform: these may name an input that
+    // only other channels have.
+    bool hasLostInput() const
+    {
+        const int channel = m_pass.channel, kind = start::auxKindOf(m_end.EndType).value();
+        if (wholeNumber(numberInField(m_value, 0)) <= AuxAssignmentNrInput(channel, kind))
+            return false;
+        return m_pass.data.ActiveStep.StepType != start::StepKind::Waveform
+               || start::auxInputsAtStart(channel) > link::ChannelAuxCount(channel);
     }
 
     TActiveEnd onSmbRegister()
@@ -261,8 +274,7 @@ void loadEndConditions(Pass &pass)
 
 int auxInputOf(int channel, int type, double number)
 {
-    const int kind = start::auxKindOf(type).value(), ofKind = quint16(wholeNumber(number));
-    return ofKind <= AuxAssignmentNrInput(channel, kind) ? link::AuxKindOffset(channel, kind, ofKind) : 0;
+    return link::AuxKindOffset(channel, start::auxKindOf(type).value(), quint16(wholeNumber(number)));
 }
 
 } // namespace engine::exec

@@ -27,7 +27,7 @@ void checkEndConditions(Pass &pass, ChannelItems &items);
 bool sampleUntilMet(TActiveEnd &end, float value, qint64 now);
 
 // The position among all of the channel's auxiliary inputs of the `number`th of that end or report type.
-// Both count from 1; 0 when the channel lacks it.
+// Both count from 1.
 int auxInputOf(int channel, int type, double number);
 
 // Whether the sample that a difference is taken from is a window old. `now` is the test time in 0.1 ms.

@@ -30,6 +30,7 @@ struct TActiveEnd {
     int GotoStep = 0; // from 1
     quint8 EScode = 0;
     bool goesByCurrent = false;
+    bool hasLostInput = false; // an auxiliary one, since the test began
 
     int TrigCount = 0;
     std::optional<float> slowStartVLim; // a low current counts only once the voltage has come this far

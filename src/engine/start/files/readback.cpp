@@ -67,6 +67,12 @@ Result<float> ReadDataFileHeaderValue(int channel)
     });
 }
 
+int auxInputsAtStart(int channel)
+{
+    const auto file = base::lookIntoActiveDataFile(channel);
+    return file && *file ? (*file)->recordAt<u16>(offsetof(HeaderType, aiRec)).value_or(0) : 0;
+}
+
 Result<void> LoadPositionFromFile(int channel)
 {
     return withFirstHeader(channel, [&](const DataFile &file, const HeaderType &header) {

@@ -14,6 +14,9 @@ inline constexpr qsizetype impedanceOffset = 213; // among the spare bytes of th
 // The AC impedance that the first header holds; 0 without one, and without a file.
 Result<float> ReadDataFileHeaderValue(int channel);
 
+// How many auxiliary inputs the channel had as its test began; 0 where its file can't be read.
+int auxInputsAtStart(int channel);
+
 // Gives the channel the mass, rates, gain and resistors with which the file's test began.
 Result<void> LoadPositionFromFile(int channel);
 

@@ -452,6 +452,20 @@ TEST_F(Ends, AWaveformIsOnlyToldToLeave)
               std::pair(true, 164));
 }
 
+// The start refuses any other step by which a channel without a sensor would go.
+TEST_F(Ends, ByAnInputThatTheChannelLacksStopItUnlessItsWaveformNeverHadIt)
+{
+    for (const char *oper : {">= ", "<= "}) {
+        run({charge("1").end("Themocpl", oper, "1/45")});
+        advance();
+        EXPECT_THAT(commands(), ElementsAre("safety stop")) << oper;
+    }
+    positions[0].Flags = records::waveformRunsFlag;
+    run({Step("ZodeZaro", "", "Drive").end("Themocpl", ">= ", "1/45")});
+    advance();
+    EXPECT_THAT(commands(), IsEmpty());
+}
+
 class EndsOfSystemType1 : public Ends
 {
 protected:
