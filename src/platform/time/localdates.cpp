@@ -47,6 +47,12 @@ QString dateText(QDate date)
     return QLocale::system().toString(date, shortDateFormat());
 }
 
+QString startDateText(const QString &stored)
+{
+    const QDate date = QDate::fromString(stored, "M/d/yyyy");
+    return date.isValid() ? dateText(date) : stored;
+}
+
 QString timeText(QTime time)
 {
     static const QString format = timeFormat(QLocale::system());

@@ -5,6 +5,7 @@
 #include "engine/start/compiler/compiler.h"
 #include "engine/start/files/setpoints.h"
 #include "platform/texts/text.h"
+#include "platform/time/localdates.h"
 #include "records/position.h"
 
 namespace engine::start {
@@ -32,9 +33,10 @@ Result<void> checkIsOfPresentTest(int channel, const DataFile &file, const FileS
     const QString ofTest = platform::trimmedText(base::shared().positions[channel].datestart);
     if (ofFile.isEmpty() || ofTest.isEmpty() || ofFile == ofTest)
         return {};
-    return failure(QString("The data file \"%1\" is that of another test, which began on %2. Put the one of "
-                           "this test in its place, which began on %3.")
-                       .arg(file.file().path(), ofFile, ofTest));
+    return failure(
+        QString("The data file \"%1\" is that of another test, which began on %2. Put the one of "
+                "this test in its place, which began on %3.")
+            .arg(file.file().path(), platform::startDateText(ofFile), platform::startDateText(ofTest)));
 }
 
 bool IsEmptyStepSlot(const dlAlgParam &step)

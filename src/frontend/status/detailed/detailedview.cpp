@@ -32,13 +32,6 @@ void put(QLineEdit &field, const QString &text)
     field.setCursorPosition(0);
 }
 
-// A position holds the date with the month first, whatever the locale.
-QString startDateText(const QString &stored)
-{
-    const QDate date = QDate::fromString(stored, "M/d/yyyy");
-    return date.isValid() ? platform::dateText(date) : stored;
-}
-
 } // namespace
 
 DetailedView::DetailedView(ChannelModel &channels)
@@ -190,7 +183,7 @@ void DetailedView::showTest(int channel)
     if (isNew) {
         const QString texts[] = {test.name, trimmedText(position.TestComment), test.procedure,
                                  trimmedText(position.ProcComment),
-                                 startDateText(trimmedText(position.datestart))};
+                                 platform::startDateText(trimmedText(position.datestart))};
         for (std::size_t index = 0; index < m_testFields.size(); ++index)
             put(*m_testFields[index], texts[index]);
     }
