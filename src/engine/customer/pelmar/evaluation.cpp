@@ -382,8 +382,10 @@ void LoadPelmarData(int channel)
     }
     if (position.SubLvl == 0) // or else the rows are those of a subroutine or waveform
         takeCriteria(data, base::procRows(channel).text);
-    if (isBeingChanged(channel))
+    if (isBeingChanged(channel)) {
         data.hasFailed = false;
+        state->recorded.erase(channel); // or what is being read would have it fail by the old procedure
+    }
     // The screen tells again what an earlier run of the program has found. The battery's readings would be
     // missing.
     if (!isKnown && position.Stat == Completed && data.SMB.Step == noStep)
