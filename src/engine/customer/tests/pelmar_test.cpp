@@ -366,6 +366,25 @@ TEST_F(FailedPack, GoesOnInAStepThatSomebodyHasChosen)
     expectToGoOn();
 }
 
+TEST_F(FailedPack, GoesOnFromTheArchive)
+{
+    failUnheard({lasting(discharge("1"), "9:0:0", "003")});
+    tester.engine->MainTimerEnabled(records::wordTrue);
+    ASSERT_TRUE(tester.reaches(0, Completed));
+    tester.engine->ResetChan(0);
+    tester.positions[0].Stat = Selected;
+    tester.advancedStart = {.AdvStart = records::wordTrue,
+                            .AppendToArchive = records::wordTrue,
+                            .Step = 2,
+                            .Range = 4,
+                            .StepTypeIndex = 2};
+    records::TStartTestParams params = Tester::dialog();
+    params.Mass = 0;
+    platform::setField(params.TName, u"Cell.001");
+    tester.submit(params);
+    expectToGoOn();
+}
+
 struct PelmarBattery : testing::Test {
     static constexpr int last = 511;
 
