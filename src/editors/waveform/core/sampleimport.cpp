@@ -49,15 +49,19 @@ class NumberedRows
 public:
     void note(const Sample &sample, std::string_view third, Format format)
     {
-        const bool goesOn = !m_last || (sample.time == m_last->time + 1 && sample.value > m_last->value);
-        m_areNumbered = m_areNumbered && goesOn && numberOf(third, format);
+        const bool goesOn = !m_last || (sample.time == m_last->time + 1 && sample.value >= m_last->value);
+        m_mayBeNumbered = m_mayBeNumbered && goesOn && numberOf(third, format);
+        if (m_last)
+            ++(sample.value > m_last->value ? m_rises : m_repeats);
         m_last = sample;
     }
-    bool areNumbered() const { return m_areNumbered; }
+    // Where a step ends or is suspended, a tester records several rows of the same time.
+    bool areNumbered() const { return m_mayBeNumbered && m_rises >= 2 * m_repeats; }
 
 private:
     std::optional<Sample> m_last;
-    bool m_areNumbered = true;
+    bool m_mayBeNumbered = true;
+    int m_rises = 0, m_repeats = 0;
 };
 
 // Where points part thousands, "1.500" beside "900" may be 1500, unless another number of its column tells.

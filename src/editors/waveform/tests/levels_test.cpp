@@ -246,13 +246,16 @@ TEST(Import, TakesNoThousandsForDecimals)
 // As many programs write before the time, with or without a name.
 TEST(Import, TakesNoNumbersOfRowsForTimes)
 {
-    for (const char *heading :
-         {",Time (s),Current (A)\n", "Unnamed: 0,Time (s),Current (A)\n", "Time,Current\n"})
+    const QByteArray rows = "0,0.0,3\n1,0.5,4\n2,1.0,5\n", rowsOfTwoSteps = rows + "3,1.0,-3\n4,1.5,-3\n";
+    for (const QByteArray &file :
+         {",Time (s),Current (A)\n" + rows, "Unnamed: 0,Time (s),Current (A)\n" + rows,
+          "Time,Current\n" + rows, "'Record','Time/h','I'\n" + rowsOfTwoSteps})
         EXPECT_EQ(
-            import(heading + QByteArray("0,0.0,3\n1,0.5,4\n2,1.0,5\n")),
+            import(file),
             "The first column seems to number the rows. Leave only the time and the value in the file.");
     EXPECT_EQ(import("0,0\n1,1\n2,2\n"), "C1 for 1, C2 for 1");
     EXPECT_EQ(import(",Current,Temperature\n0,3,25\n1,4,25\n2,1,26\n"), "C4 for 1, C1 for 1");
+    EXPECT_EQ(import("0,1,25\n1,2,25\n2,2,26\n"), "C2 for 1, C2 for 1");
 }
 
 TEST(Import, KnowsSemicolonsBetweenTheColumns)
