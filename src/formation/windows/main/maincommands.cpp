@@ -64,7 +64,7 @@ std::vector<TMainForm::Command> TMainForm::commands()
         });
     };
     const auto showTester = [this] { guarded([this] { m_shell.system().raise(memshare::ShowTester); }); };
-    const auto restartTester = [this] { guarded([this] { m_shell.StartTester(); }); };
+    const auto restartTester = [this] { guarded([this] { startTester(); }); };
     const auto about = [this] {
         TAboutBox box(this);
         widgets::runModal(box);
