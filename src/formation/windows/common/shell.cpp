@@ -2,6 +2,7 @@
 
 #include "platform/files/files.h"
 #include "platform/messages.h"
+#include "platform/oneof.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
 #include "platform/texts/text.h"
@@ -10,6 +11,14 @@
 #include <QDateTime>
 
 namespace formation {
+namespace {
+
+bool isTesterThere()
+{
+    return platform::InstanceLock::isHeld("TvkTest32");
+}
+
+} // namespace
 
 Result<std::unique_ptr<Shell>> Shell::open(const ShellStart &start)
 {
@@ -69,11 +78,39 @@ void Shell::StartProgram(const QString &name, const QStringList &arguments)
 
 bool Shell::requireTester() const
 {
-    const bool isThere = platform::InstanceLock::isHeld("TvkTest32");
+    const bool isThere = isTesterThere();
     if (!isThere)
         platform::warn("The tester is closed, so that nothing can be started or resumed. Choose \"Restart "
                        "Tester\" in the menu \"File\", and try again once it runs.");
     return isThere;
+}
+
+void Shell::suspend(Target target)
+{
+    m_system->SuspendFormation(target);
+    tellWhatRunsOn(target);
+}
+
+void Shell::stop(Target target)
+{
+    m_system->StopFormation(target);
+    tellWhatRunsOn(target);
+}
+
+void Shell::tellWhatRunsOn(Target target)
+{
+    using enum ChannelState;
+    const auto runs = [this](int channel) {
+        return platform::isOneOf(state().cells[size_t(channel)].state, Active, Start, Starting, Waiting);
+    };
+    if (std::ranges::none_of(state().channelsOf(target), runs))
+        return;
+    m_notices.tell([] {
+        return isTesterThere()
+                   ? QString()
+                   : "The tester is closed, and the cells go on. They are stopped as soon as it runs: "
+                     "choose \"Restart Tester\" in the menu \"File\".";
+    });
 }
 
 QString eventLogPath(const TShellSettings &settings)

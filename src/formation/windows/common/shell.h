@@ -3,6 +3,7 @@
 #include "formation/core/formationsystem.h"
 #include "formation/core/startup.h"
 #include "formation/core/traycells.h"
+#include "platform/notices.h"
 
 #include <QObject>
 
@@ -32,6 +33,9 @@ public:
     void StartTester() { StartProgram("TvkTest32"); }
     // Whatever is asked of one that is closed would begin when somebody starts it. Tells the operator then.
     bool requireTester() const;
+    // At once, also while the tester is closed. Tells the operator then that the cells go on.
+    void suspend(Target target);
+    void stop(Target target);
 
     // By another window than the main one: the next scanned command is for this tray.
     void chooseTray(TrayPlace place) { Q_EMIT trayChosen(place); }
@@ -48,8 +52,10 @@ Q_SIGNALS:
 
 private:
     Shell() = default;
+    void tellWhatRunsOn(Target target); // without a tester
 
     std::unique_ptr<FormationSystem> m_system;
+    platform::Notices m_notices;
 };
 
 QString eventLogPath(const TShellSettings &settings);

@@ -83,8 +83,8 @@ QWidget *TDetailForm::makeCommands()
     const auto ofCell = [this](std::function<void(const TrayCell &)> carryOut) {
         return [this, carryOut = std::move(carryOut)] { commandCell(carryOut); };
     };
-    const auto suspend = ofCell(
-        [this](const TrayCell &cell) { m_shell.system().SuspendFormation(Target::of(cell.AbsChannel)); });
+    const auto suspend =
+        ofCell([this](const TrayCell &cell) { m_shell.suspend(Target::of(cell.AbsChannel)); });
     const auto resume =
         ofCell([this](const TrayCell &cell) { ResumeFormation(m_shell, Target::of(cell.AbsChannel)); });
     const auto detail = ofCell([this](const TrayCell &cell) { showCell(cell.Channel); });
@@ -104,7 +104,7 @@ QWidget *TDetailForm::makeCommands()
     };
     using widgets::button;
     return widgets::column({button("SuspendTrayBtn", "&Suspend Tray Location",
-                                   [this] { m_shell.system().SuspendFormation(Target::of(m_place)); }),
+                                   [this] { m_shell.suspend(Target::of(m_place)); }),
                             button("SuspendChannelBtn", "Suspend &Channel", suspend),
                             button("ResumeTrayBtn", "&Resume Tray Location",
                                    [this] { ResumeFormation(m_shell, Target::of(m_place)); }),

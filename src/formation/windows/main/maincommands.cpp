@@ -55,8 +55,7 @@ std::vector<TMainForm::Command> TMainForm::commands()
     const auto suspend = [this] {
         widgets::awaitQuickEnter();
         command(
-            "Suspend", [this](Target target) { m_shell.system().SuspendFormation(target); },
-            TConfirmForm::Enter::AllToo);
+            "Suspend", [this](Target target) { m_shell.suspend(target); }, TConfirmForm::Enter::AllToo);
     };
     const auto resume = [this] {
         command("Resume", [this, suspends = m_shell.system().suspends()](Target target) {
@@ -118,7 +117,7 @@ void TMainForm::stop()
     widgets::awaitQuickEnter();
     command("Stop", [this](Target target) {
         if (target.kind == Target::OneTray || m_shell.askPassword())
-            m_shell.system().StopFormation(target);
+            m_shell.stop(target);
     });
 }
 
@@ -131,11 +130,11 @@ void TMainForm::clear()
     }
     command("Clear completed", [this](Target target) {
         if (target.kind == Target::OneTray)
-            return m_shell.system().StopFormation(target);
+            return m_shell.stop(target);
         const SystemState state = m_shell.state();
         for (size_t index = 0; index < state.trays.size(); ++index) {
             if (state.trays[index].GenStatus == TrayStatus::Complete)
-                m_shell.system().StopFormation(Target::of(state.places[index]));
+                m_shell.stop(Target::of(state.places[index]));
         }
     });
 }
@@ -249,11 +248,11 @@ void TMainForm::carryOut(const QString &label)
             QString("%1: there is no test in tray location %2.").arg(label).arg(tray->place.TrayPosNo));
     const Target target = Target::of(m_grid->currentPlace());
     if (label == suspendLabel)
-        m_shell.system().SuspendFormation(target);
+        m_shell.suspend(target);
     else if (label == u"Resume.CMD")
         ResumeFormation(m_shell, target);
     else if (label == u"Stop.CMD" || (label == u"Clear.CMD" && tray->GenStatus == TrayStatus::Complete))
-        m_shell.system().StopFormation(target);
+        m_shell.stop(target);
 }
 
 } // namespace formation

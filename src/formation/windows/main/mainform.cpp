@@ -241,7 +241,7 @@ void TMainForm::shutDown(const QString &question)
     if (!platform::acceptCarefully(question, platform::Severity::Warning) || !m_shell.askPassword())
         return;
     m_shell.AddToLog("Operator shut down of zevozidar odeve.");
-    m_shell.system().SuspendFormation(Target::system());
+    m_shell.suspend(Target::system());
     m_closing.emplace(longestWait * 1000);
     m_startWait.hide();
     m_startWait.setModal(true);

@@ -48,7 +48,7 @@ void TSafetySDForm::countDown()
 void TSafetySDForm::shutDown()
 {
     SDTimer.stop();
-    m_shell.system().SuspendFormation(Target::system());
+    m_shell.suspend(Target::system());
     hide();
     m_shell.AddToLog("System safety shutdown");
     platform::notify({.text = "System shut down", .severity = platform::Severity::Warning});

@@ -995,6 +995,19 @@ TEST_F(MainStatus, ResumesAndStartsNothingWithoutATester)
     EXPECT_TRUE(test::eventually([&] { return person.seen().size() == 3; }, std::chrono::seconds(3)));
 }
 
+TEST_F(MainStatus, TellsWhoSuspendsWithoutATesterThatCellsGoOn)
+{
+    open();
+    tester.publishAll(1, 8, ChannelState::Active);
+    ASSERT_TRUE(becomes(1, TrayStatus::Active));
+    running.reset();
+    test::Operator person;
+    test::scan(*window, "1.TrayLoc\r");
+    test::scan(*window, "Suspend.CMD\r");
+    EXPECT_TRUE(test::eventually([&] { return person.seen().size() == 1; }));
+    EXPECT_TRUE(takes(RemoteRequest::Stop, 8)); // as soon as it runs
+}
+
 TEST_F(MainStatus, EndsTheTesterWhenTheCellsRest)
 {
     open();
