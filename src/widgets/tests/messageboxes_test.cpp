@@ -316,6 +316,19 @@ TEST_F(MessageBoxes, TellBesideWorkInOneThatIsClosedAlsoBesideAModalDialog)
     EXPECT_TRUE(start.isVisible());
 }
 
+TEST_F(MessageBoxes, TellWithoutTakingTheKeysOfAnotherProgram)
+{
+    QWidget mainWindow;
+    mainWindow.showMinimized();
+    ASSERT_TRUE(test::eventually([&] { return mainWindow.isMinimized() && !QApplication::activeWindow(); }));
+    bool isClosed = false;
+    platform::notify({.text = "Channel 4 has no library."}, [&] { isClosed = true; });
+    ASSERT_TRUE(test::eventually([] { return test::openWindow("messageBox"); }));
+    EXPECT_TRUE(test::openWindow("messageBox")->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus));
+    test::openWindow("messageBox")->close();
+    EXPECT_TRUE(test::eventually([&] { return isClosed; }));
+}
+
 TEST_F(MessageBoxes, LockNothingWhileMinimised)
 {
     QWidget mainWindow;

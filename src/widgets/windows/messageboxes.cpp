@@ -139,15 +139,6 @@ QDialog *boxFor(const Message &message, const Answered &answered)
     return box;
 }
 
-// A box has no parent: a window that closes meanwhile would take it along unanswered.
-void showBox(const Message &message, const Answered &answered)
-{
-    QDialog *box = boxFor(message, answered);
-    box->setWindowFlag(Qt::WindowStaysOnTopHint, anyWindowStaysOnTop());
-    box->setWindowModality(Qt::ApplicationModal);
-    box->show();
-}
-
 // Where it hides least, and comes up under no click.
 void moveToCorner(QDialog &box)
 {
@@ -189,6 +180,28 @@ std::function<void()> showBeside(const Message &message, const Answered &answere
     if (focus == platform::Focus::Refuses)
         moveToCorner(*box); // its lines are broken now
     return [box = QPointer(box)] { delete box; };
+}
+
+// The operator works in another program: the tester is minimised behind the formation shell, which takes the
+// scanned stops.
+bool isWorkElsewhere()
+{
+    return !QApplication::activeWindow()
+           && std::ranges::any_of(QApplication::topLevelWidgets(), &QWidget::isMinimized);
+}
+
+// A box has no parent: a window that closes meanwhile would take it along unanswered.
+void showBox(const Message &message, const Answered &answered)
+{
+    const bool asks = message.input || message.buttons != std::vector{Button::Ok};
+    if (!asks && isWorkElsewhere()) {
+        showBeside(message, answered, platform::Focus::Refuses);
+        return;
+    }
+    QDialog *box = boxFor(message, answered);
+    box->setWindowFlag(Qt::WindowStaysOnTopHint, anyWindowStaysOnTop());
+    box->setWindowModality(Qt::ApplicationModal);
+    box->show();
 }
 
 } // namespace
