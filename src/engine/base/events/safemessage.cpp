@@ -22,11 +22,15 @@ struct SafeMessage {
     std::chrono::steady_clock::time_point since = std::chrono::steady_clock::now(); // which nobody sets
 };
 
+bool isNew(const SafeMessage &message)
+{
+    return std::chrono::steady_clock::now() - message.since <= newFor;
+}
+
 // One that has waited behind an open box would pass for news.
 QString shownText(const SafeMessage &message)
 {
-    const bool isNew = std::chrono::steady_clock::now() - message.since <= newFor;
-    return isNew ? message.text : platform::dateTimeText(message.came) + ": " + message.text;
+    return isNew(message) ? message.text : platform::dateTimeText(message.came) + ": " + message.text;
 }
 
 class SafeMessages : public QObject
@@ -41,12 +45,21 @@ public:
 
     void add(const QString &text, const std::shared_ptr<const void> &token)
     {
-        if (m_queue.size() < queueCapacity)
+        if (m_queue.size() < queueCapacity && !hasJustBeenAdded(text)) {
             m_queue.append(SafeMessage{text, token});
+            m_last = {text};
+        }
         schedule();
     }
 
 private:
+    // As each cell of a tray may tell the same.
+    bool hasJustBeenAdded(const QString &text) const
+    {
+        const bool isUnread = m_displayBusy || !m_queue.isEmpty();
+        return isUnread && text == m_last.text && isNew(m_last);
+    }
+
     void schedule()
     {
         if (!m_displayBusy && !m_queue.isEmpty() && !m_timer.isActive())
@@ -67,6 +80,7 @@ private:
     }
 
     QList<SafeMessage> m_queue;
+    SafeMessage m_last;
     bool m_displayBusy = false;
     QTimer m_timer;
 };

@@ -30,16 +30,22 @@ TEST(SafeMessage, ShowsNinetyNineLaterAndInOrder)
 TEST(SafeMessage, WaitsUntilTheOpenBoxIsClosed)
 {
     std::vector<std::function<void(platform::Answer)>> boxes;
+    QStringList texts;
     {
         test::Bench bench{engine::linkedApi()};
-        platform::setMessageHook([&](const auto &, auto answered) { boxes.push_back(answered); });
+        platform::setMessageHook([&](const platform::Message &message, auto answered) {
+            texts << message.text;
+            boxes.push_back(answered);
+        });
         ShowSafeMessage("first");
         ASSERT_TRUE(test::eventually([&] { return !boxes.empty(); }));
-        ShowSafeMessage("second");
+        for (const char *text : {"first", "first", "second"}) // as each cell of a tray may tell the same
+            ShowSafeMessage(text);
         test::processEventsFor(100ms);
         ASSERT_EQ(boxes.size(), 1);
         boxes[0]({});
         ASSERT_TRUE(test::eventually([&] { return boxes.size() == 2; }));
+        EXPECT_EQ(texts, QStringList({"first", "second"}));
     }
     boxes[1]({}); // closed only after the engine has gone
 }
