@@ -65,8 +65,8 @@ bool suspendWhatGoesOn(int channel) noexcept;
 
 // To be called first by whoever stops many channels: each stop is stored before the next one is sent, and a
 // disk may stand still. Sends a bare stop to those that drive a cell, in this order, and waits for nothing.
-// No event may run between these and the stops themselves, or a channel would seem to have been suspended
-// before.
+// Each of them must get its own stop, or it would stand without a word. No event may run in between, or a
+// channel would seem to have been suspended before.
 void stopAhead(std::span<const int> channels) noexcept;
 
 enum class Afterwards { Unchanged, Available }; // the channel's state

@@ -114,8 +114,9 @@ bool goesOn(int channel)
 
 void suspendAll()
 {
-    const auto channels = std::views::iota(0, base::channelCount());
-    link::stopAhead(link::inTurnsOfBoards({channels.begin(), channels.end()}));
+    std::vector<int> channels;
+    std::ranges::copy_if(std::views::iota(0, base::channelCount()), std::back_inserter(channels), goesOn);
+    link::stopAhead(link::inTurnsOfBoards(channels));
     for (const int channel : channels) {
         if (goesOn(channel)) {
             link::stopChannel(channel, link::Until::Resumed);

@@ -321,6 +321,26 @@ TEST(Safeties, ExcessCurrentIsStoppedByThePollAndThenSuspendsAllOthers)
     EXPECT_TRUE(cause != events.end() && cause->channel == 7);
 }
 
+// It has no test, and its partner program would not hear of the stop.
+TEST(Safeties, AProblemLeavesAChannelInRemoteMaintenanceAlone)
+{
+    constexpr int remote = 3;
+    ExcessCurrent tester;
+    tester.begin();
+    const auto isDriven = [&] {
+        return tester.simulatedBoards[0]->with(
+            [](Board &each) { return each.channel(remote).amperes() != 0; });
+    };
+    tester.positions[remote].Stat = RemoteMaintenance;
+    tester.engine->ChMaint_GO(remote, 4, -1, 0, 13107);
+    ASSERT_TRUE(eventually([&] { return isDriven() && tester.status[remote].RF1 != 0; }));
+    tester.onPolled = auditTick;
+    tester.engine->ResumePosDLL(1, records::wordTrue);
+    ASSERT_TRUE(eventually([&] { return tester.countEvents(1, 520) == 2; })) << "the cause still stands";
+    ASSERT_TRUE(tester.reaches(1, Suspended));
+    EXPECT_TRUE(isDriven());
+}
+
 TEST(Safeties, ABoardWithoutTestsSuspendsNobodyByFallingSilent)
 {
     Tester tester(engine::linkedApi(), {.channels = 16});
