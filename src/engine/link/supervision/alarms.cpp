@@ -376,12 +376,13 @@ void forgetAlarmInputs()
 void superviseChamberFaults()
 {
     const int chambers = records::chamberType(base::settings().Environmental_Chamber).faultsHeeded;
-    stopAhead(inTurnsOfBoards(channelsAtFault(chambers)));
+    const std::vector<int> atFault = channelsAtFault(chambers); // a fault may pass amid the stops
+    stopAhead(inTurnsOfBoards(atFault));
     std::set<qint64> faulty, repaired;
     for (int channel = 0; chambers > 0 && channel < base::channelCount(); ++channel) {
         const int chamber = shared().positions[channel].EVchamber;
         const bool isWatched = chamber >= 1 && chamber <= chambers;
-        const bool isFaulty = isWatched && neighbours::devices().chamberReportsFault(chamber);
+        const bool isFaulty = std::ranges::binary_search(atFault, channel);
         if (!isFaulty) {
             state->faultyChambers.removeAll(chamber);
         } else if (suspendForAlarm(channel)) {
