@@ -179,12 +179,13 @@ void sendStop(int channel, StopKind kind)
 
 void sendBareStop(int channel)
 {
+    if (!state->modesBeforeBareStops.try_emplace(channel, modeOf(base::shared().status[channel])).second)
+        return; // it has got one
     // Taken for answered, it is repeated only if the channel is seen running.
     state->stops.try_emplace(channel, PendingStop{.lastSent = base::GetTickCount64ms(),
                                                   .answered = true,
                                                   .wishesBefore = standstillWishes(channel)});
-    state->modesBeforeBareStops.try_emplace(channel, modeOf(base::shared().status[channel]));
-    transport().LanTransact(stopRequest(channel, StopKind::Stop), {.TimeOutMS = 0});
+    transport().LanTransact(stopRequest(channel, StopKind::Stop), {.TimeOutMS = 0, .leavesAnswer = true});
 }
 
 Mode modeBeforeStop(int channel)

@@ -140,7 +140,7 @@ Outcome Transport::LanTransact(const MsgType &message, const RequestOptions &opt
     }
 
     if (waitUs == 0) {
-        link(station).unheardAnswers += linkOf(station).count == LinkRecord::healthy;
+        link(station).unheardAnswers += options.leavesAnswer && linkOf(station).count == LinkRecord::healthy;
         return Outcome::TimeOut;
     }
     if (options.NoPing && takeWaitingReply(station, false))

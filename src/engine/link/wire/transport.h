@@ -17,6 +17,7 @@ struct RequestOptions {
     bool AllowBrdIgnore = false;     // poll a board that is down only now and then
     bool inHaste = false;            // without the usual repetitions, and it alone takes no board for down
     bool recordsDataPoints = false;  // or else they are kept for a poll that does
+    bool leavesAnswer = false;       // sent without a wait: the next request lets its answer pass first
 };
 
 struct LinkRecord {
@@ -30,7 +31,7 @@ struct LinkRecord {
     qint64 lastReplyUs = 0;
     qint64 aloneUntilUs = 0; // until then, and for as many replies, it isn't asked together with others
     int aloneForReplies = 0;
-    int unheardAnswers = 0;      // yet to come, to what was sent without waiting
+    int unheardAnswers = 0;      // yet to come, that nobody waits for
     bool wasAskedInVain = false; // together with others, so that its turn is the second attempt
     quint32 lastProbe = 0;
 };
