@@ -4,7 +4,9 @@
 #include "platform/time/clock.h"
 
 #include <csignal>
+#include <cstring>
 #include <fcntl.h>
+#include <gtest/gtest.h>
 #include <thread>
 #include <unistd.h>
 
@@ -19,8 +21,11 @@ public:
     {
         std::signal(SIGIO, SIG_IGN);
         const int file = ::open(platform::nativePath(path).toLocal8Bit().constData(), O_RDONLY | O_CLOEXEC);
-        while (::fcntl(file, F_SETLEASE, F_RDLCK) != 0 && errno == EAGAIN) // somebody writes to it just now
+        const auto refusal = [file] { return ::fcntl(file, F_SETLEASE, F_RDLCK) == 0 ? 0 : errno; };
+        int reason = refusal();
+        for (; reason == EAGAIN; reason = refusal()) // somebody writes to it just now
             platform::sleepMs(1);
+        EXPECT_EQ(reason, 0) << "No lease on " << path.toStdString() << ": " << std::strerror(reason);
         m_waiting = std::jthread([=, this](const std::stop_token &end) {
             while (!end.stop_requested() && ::fcntl(file, F_GETLEASE) == F_RDLCK)
                 platform::sleepMs(1);

@@ -152,7 +152,7 @@ TEST_F(Outage, ATestThatIsStoppedInTheMomentOfTheFailureStaysSo)
     tester = this;
     engine->SetInsertQuickViewDataCallBack([](qint32 channel) {
         constexpr quint8 supplyFailsBit = 0x20;
-        if (tester->status[channel].RF1 & supplyFailsBit) // the stops follow
+        if (channel == 0 && (tester->status[channel].RF1 & supplyFailsBit)) // the stops follow
             tester->simulatedBoards[1]->with(
                 [](Board &each) { each.channel(1).stop(simulator::Problem, simulator::SafetyStop); });
     });
