@@ -80,8 +80,9 @@ void waitFor(QEventLoop &loop, QEventLoop::ProcessEventsFlags events)
     loop.exec(events);
 }
 
-Answer answerTo(const Message &message)
+Answer answerTo(Message message)
 {
+    message.isWaitedFor = true;
     std::optional<Answer> answer;
     callOnUi([&] { answer = waitForAnswer(message); });
     return answer.value_or(Answer{escapeButton(message), {}});

@@ -25,6 +25,7 @@ struct Message {
     std::optional<Button> escape; // what Escape gives, where that isn't the refusal
     std::optional<QString> input; // makes it an input box, with this text proposed
     bool masked = false;          // the input is a secret
+    bool isWaitedFor = false;     // set by ask() and its kin: their caller stands in the middle of a command
 };
 
 struct Answer {

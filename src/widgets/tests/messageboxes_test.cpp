@@ -327,6 +327,13 @@ TEST_F(MessageBoxes, TellWithoutTakingTheKeysOfAnotherProgram)
     EXPECT_TRUE(test::openWindow("messageBox")->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus));
     test::openWindow("messageBox")->close();
     EXPECT_TRUE(test::eventually([&] { return isClosed; }));
+
+    // Who has begun a command must not close its window meanwhile.
+    onceShown<QMessageBox>([](QMessageBox &box) {
+        EXPECT_TRUE(box.isModal());
+        box.close();
+    });
+    tell("Channel 4 is suspended.");
 }
 
 TEST_F(MessageBoxes, LockNothingWhileMinimised)

@@ -190,11 +190,11 @@ bool isWorkElsewhere()
            && std::ranges::any_of(QApplication::topLevelWidgets(), &QWidget::isMinimized);
 }
 
-// A box has no parent: a window that closes meanwhile would take it along unanswered.
+// A box has no parent: a window that closes meanwhile would take it along unanswered. One that is waited for
+// locks the windows: they could be closed in the middle of the command that asks.
 void showBox(const Message &message, const Answered &answered)
 {
-    const bool asks = message.input || message.buttons != std::vector{Button::Ok};
-    if (!asks && isWorkElsewhere()) {
+    if (!message.isWaitedFor && isWorkElsewhere()) {
         showBeside(message, answered, platform::Focus::Refuses);
         return;
     }
