@@ -11,14 +11,6 @@
 #include <QDateTime>
 
 namespace formation {
-namespace {
-
-bool isTesterThere()
-{
-    return platform::InstanceLock::isHeld("TvkTest32");
-}
-
-} // namespace
 
 Result<std::unique_ptr<Shell>> Shell::open(const ShellStart &start)
 {
@@ -74,6 +66,11 @@ void Shell::StartProgram(const QString &name, const QStringList &arguments)
 {
     if (const auto started = platform::startProgram(name, arguments); !started)
         platform::notify({.text = started.error(), .severity = platform::Severity::Warning});
+}
+
+bool Shell::isTesterThere()
+{
+    return platform::InstanceLock::isHeld("TvkTest32");
 }
 
 bool Shell::requireTester() const

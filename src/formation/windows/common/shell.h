@@ -31,6 +31,7 @@ public:
     // One of the system's programs. It outlives the shell.
     void StartProgram(const QString &name, const QStringList &arguments = {});
     void StartTester() { StartProgram("TvkTest32"); }
+    static bool isTesterThere();
     // Whatever is asked of one that is closed would begin when somebody starts it. Tells the operator then.
     bool requireTester() const;
     // At once, also while the tester is closed. Tells the operator then that the cells go on.

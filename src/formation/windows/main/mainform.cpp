@@ -238,7 +238,11 @@ void TMainForm::shutDown(const QString &question)
     if (m_closing || m_asksForShutdown)
         return;
     const QScopedValueRollback asking(m_asksForShutdown, true);
-    if (!platform::acceptCarefully(question, platform::Severity::Warning) || !m_shell.askPassword())
+    const bool goOn = !cellsRest() && !Shell::isTesterThere();
+    const QString warning = "The tester is closed, and the cells go on. To stop them, choose \"Cancel\", and "
+                            "\"Restart Tester\" in the menu \"File\".\n\n";
+    if (!platform::acceptCarefully(goOn ? warning + question : question, platform::Severity::Warning)
+        || !m_shell.askPassword())
         return;
     m_shell.AddToLog("Operator shut down of zevozidar odeve.");
     m_shell.suspend(Target::system());

@@ -1006,6 +1006,10 @@ TEST_F(MainStatus, TellsWhoSuspendsWithoutATesterThatCellsGoOn)
     test::scan(*window, "Suspend.CMD\r");
     EXPECT_TRUE(test::eventually([&] { return person.seen().size() == 1; }));
     EXPECT_TRUE(takes(RemoteRequest::Stop, 8)); // as soon as it runs
+
+    person.willAnswer(Button::Cancel);
+    window->close();
+    EXPECT_TRUE(person.seen().back().contains("the cells go on"));
 }
 
 TEST_F(MainStatus, EndsTheTesterWhenTheCellsRest)
