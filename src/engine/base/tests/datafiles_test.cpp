@@ -179,9 +179,9 @@ TEST_F(DataFiles, AFullDiskLosesNothingAndIsReportedOncePerOutage)
         EXPECT_EQ(bench.countEvents(0, 103), outage);
         write(10 * outage + 2);
         EXPECT_EQ(bench.countEvents(0, 105), outage);
+        EXPECT_TRUE(test::eventually([&] { return bench.user.seen().size() == outage; }));
     }
     EXPECT_THAT(numbers(), ElementsAre(1, 10, chunk, 11, chunk, chunk, 12, 20, chunk, 21, chunk, chunk, 22));
-    EXPECT_TRUE(test::eventually([&] { return bench.user.seen().size() == 2; }));
 }
 
 TEST_F(DataFiles, PointsWaitForADiskThatIsOutOfReach)
