@@ -73,7 +73,7 @@ public:
     bool isLimited() const { return m_patience > 0; }
     bool mayBeLeft() const { return !m_code.empty() && m_services == 0 && !isInEventLoop(); }
     void awaitLimit() const { watch().beginIn(std::max(m_patience - age(), 10 * oneMillisecond)); }
-    bool isToBeLeft(const ucontext_t &context);
+    bool decideToLeave(const ucontext_t &context);
     bool isOverdue() const
     {
         // The whole computer may have stood still, and the call with it. Each look lets it go on a little.
@@ -137,7 +137,7 @@ void Call::endService(qint64 took)
     m_looks = 0;
 }
 
-bool Call::isToBeLeft(const ucontext_t &context)
+bool Call::decideToLeave(const ucontext_t &context)
 {
     constexpr qint64 longestWait = 30 * counterFrequency;
     if (m_services == 0 && isInEventLoop()) // where nothing else stands still
@@ -180,7 +180,7 @@ void onLook(int, siginfo_t *, void *context)
     const int error = errno;
     if (isMemoryChecked)
         std::abort();
-    if (running && running->isLimited() && running->isToBeLeft(*static_cast<const ucontext_t *>(context)))
+    if (running && running->isLimited() && running->decideToLeave(*static_cast<const ucontext_t *>(context)))
         leave(CallEnd::Left);
     errno = error;
 }
