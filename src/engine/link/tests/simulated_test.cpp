@@ -15,6 +15,8 @@
 #include "records/devices/chambermode.h"
 #include "records/position.h"
 
+#include <QElapsedTimer>
+
 using namespace engine;
 using namespace engine::link;
 using namespace test;
@@ -290,11 +292,21 @@ TEST_P(SimulatedLink, RepeatsAStopThatIsOrderedAgainAndAgain)
 // They would pass for the answers to what follows.
 TEST_P(SimulatedLink, LetsTheAnswersToBareStopsPass)
 {
-    ASSERT_EQ(poll(), Outcome::Status);
-    board.setFaults({.lateReplies = std::numeric_limits<int>::max(), .delay = 3ms});
-    for (const int channel : {0, 1, 2})
-        sendBareStop(channel);
-    EXPECT_EQ(poll(), Outcome::Status);
+    constexpr qint64 longestGapMs = 20;
+    Outcome outcome;
+    QElapsedTimer time;
+    do { // again where the machine was held up, so that the answers missed their time
+        board.setFaults({});
+        ASSERT_TRUE(eventually([this] { return poll() == Outcome::Status; }));
+        board.setFaults({.lateReplies = std::numeric_limits<int>::max(), .delay = 3ms});
+        time.start();
+        for (const int channel : {0, 1, 2}) {
+            cancelPendingStop(channel);
+            sendBareStop(channel);
+        }
+        outcome = poll();
+    } while (outcome != Outcome::Status && time.hasExpired(longestGapMs));
+    EXPECT_EQ(outcome, Outcome::Status);
 }
 
 TEST_P(SimulatedLink, AStopMayEndBeforeItsMessageIsDealtWith)
