@@ -116,7 +116,7 @@ TEST_F(Probe, StartsWhatItHasSelected)
     click(window, "Msg_6_1_Btn");
     child<QSpinBox>(window, "ChanSE").setValue(3);
     click(window, "SendBtn");
-    EXPECT_EQ(paramsOf(tester.take().value(0))["Chans"], QJsonArray{3});
+    EXPECT_EQ(paramsOf(tester.take().value(0))["Chans"].toArray(), QJsonArray{3});
     EXPECT_FALSE(send("Msg_6_2_Btn").contains("Chan"));
     EXPECT_EQ(send("Msg_6_2_Btn")["Chan"], 2) << "or it would start what others have selected";
     send("Msg_6_1_Btn");
